@@ -1,12 +1,14 @@
 /** Plays gestures one after the other, and looks at the course after each submit. */
-import { terrainPackOf } from '../dev/stand-in/world/course/ground-files'
+import { coursesAtFirst } from './begin'
 import { type Gesture, pickBy } from './gesture'
 import { cardGestures } from './gestures/card'
 import { draftGestures } from './gestures/draft'
 import { groundGestures } from './gestures/ground'
+import { holeGestures } from './gestures/holes'
+import { lookGestures } from './gestures/look'
+import { plantGestures } from './gestures/plants'
 import { shapeGestures } from './gestures/shapes'
 import { inOwnTime } from './own-time'
-import { footprints, neighbour, playedCourse } from './played-course'
 import { playerAt } from './player'
 import { startServer } from './server'
 
@@ -14,6 +16,9 @@ export const gestures: Readonly<Record<string, Gesture>> = {
   ...shapeGestures,
   ...groundGestures,
   ...cardGestures,
+  ...holeGestures,
+  ...plantGestures,
+  ...lookGestures,
   ...draftGestures,
 }
 
@@ -27,12 +32,9 @@ export async function play(
     if (!Object.hasOwn(gestures, name)) throw new Error(`No gesture is called "${step}"`)
     return { step, act: gestures[name]!, number: Number(number) }
   })
-  // Making its terrain takes time of everybody's.
-  for (const center of [playedCourse.frame.center, ...footprints]) {
-    await terrainPackOf({ ...playedCourse.frame, center })
-  }
+  const courses = await coursesAtFirst()
   await inOwnTime(async () => {
-    const server = startServer([playedCourse, neighbour])
+    const server = startServer(courses)
     const player = await playerAt(server, server.as('player'))
     for (const { step, act, number } of steps) {
       player.studio.store.nextPress()

@@ -10,6 +10,8 @@ const seeded = (wanted: string) => seedCourses().find(({ name }) => name === wan
 const links = seeded('Tesk Links')
 /** Of another club. */
 export const neighbour = seeded('Harbour View')
+/** The club stays, whatever becomes of the played course. */
+const sister: Course = { ...seeded('Moorland Park'), club: links.club }
 const toLonLat = lonLatOn(links.frame)
 
 const way = (id: number, line: Point[], tags: Record<string, string>): OsmElement => ({
@@ -147,3 +149,5 @@ export const footprints = toLonLat([
   [610, 590],
   [640, 570],
 ])
+
+export const world: Course[] = [playedCourse, sister, neighbour]

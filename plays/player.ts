@@ -5,7 +5,9 @@ import { draftGroups, isTakeable, withoutItems } from '../course/draft/draft-gro
 import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/edit-notes'
 import { shapeRowNamer } from '../course/draft/shape-rows'
 import { expectSame } from './expect-same'
+import { shownHoles } from './holes'
 import { createMapEditor } from './map-editor'
+import { shownPlants } from './plants'
 import { playedCourse } from './played-course'
 import type { Line, Server } from './server'
 import type { Shown } from './shown'
@@ -21,9 +23,17 @@ export type Player = Awaited<ReturnType<typeof playerAt>>
 export function shownIn(studio: Studio, content?: DraftContent): Shown {
   const { sources, shapes, error } = studio.map(content)
   if (!sources || error) throw new Error(`The map can't be shown: ${error}`)
-  const place = placeOnFirst(studio.frame(), playedCourse.frame)
-  const card = shownCard(studio, content)
-  return { ...card, things: [...card.things, ...shownShapes(shapes, sources, place)] }
+  const place = placeOnFirst(studio.canvas(), playedCourse.frame)
+  const [card, holes] = [shownCard(studio, content), shownHoles(studio, content)]
+  return {
+    values: { ...card.values, ...holes.values, ...studio.look(content) },
+    things: [
+      ...card.things,
+      ...holes.things,
+      ...shownShapes(shapes, sources, place),
+      ...shownPlants(studio, content),
+    ],
+  }
 }
 
 /** As anybody sees it who opens it now. */

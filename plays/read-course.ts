@@ -2,23 +2,31 @@
 
 import { buildLayout } from '../course/layout/layout-builds'
 import { yardFenceLines } from '../course/sources/map/scenery'
+import { treeTile } from '../course/sources/trace/row-source-provider'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import type { ReadyEditorRecord, ReadyShapes } from '../server/types/directory-course'
 import { courseEditorDoc, withSharedShapes } from '../ui/studio/map/course-editor-queries'
 import { groundOf } from '../ui/studio/map/drafted-course'
 import type { Line } from './server'
 
+const everywhere = { minLon: -180, maxLon: 180, minLat: -90, maxLat: 90 }
+
 export type ReadCourse = Awaited<ReturnType<typeof readCourse>>
 
 export async function readCourse(line: Line, courseId: string) {
-  const [card, record, shapes] = await Promise.all([
+  const [card, layout, record, shapes, { rocks }, { areas }] = await Promise.all([
     line.getEditableCard(courseId),
+    line.holeLayout(courseId),
     line.getEditor(courseId),
     line.getShapes(courseId, ''),
+    line.rocks(courseId, everywhere),
+    line.treeAreas(courseId, everywhere),
   ])
   if (record.state !== 'ready' || shapes.state !== 'ready') throw new Error('The course has no map')
-  const { revision } = record
-  return { card, revision, ...(await mapOf(record, shapes)), at: Date.now() }
+  const trees = shapes.treeTiles.flatMap(treeTile)
+  // What the map makes of trees, such as the ground under them, comes with the submit.
+  const map = await mapOf(record, { ...shapes, treeTiles: [], rocks: [] })
+  return { card, layout, rocks, areas, trees, ...map, at: Date.now() }
 }
 
 type BuiltMap = ReturnType<typeof buildMap>
@@ -52,5 +60,5 @@ async function buildMap(record: ReadyEditorRecord, shapes: ReadyShapes) {
   }
   const { layout, error } = buildLayout(course, [], groundOf(look.shown))
   if (!layout) throw new Error(`The course can't be built: ${error}`)
-  return { doc, build: { ...course, scenery: shapes.scenery, frame }, layout }
+  return { doc, build: { ...course, scenery: shapes.scenery, frame }, shapes: layout }
 }

@@ -9,10 +9,11 @@ import { revertRoutes } from '../dev/stand-in/reverts'
 import { createRouter } from '../dev/stand-in/routing'
 import { type State, seedState } from '../dev/stand-in/state'
 import { courseHistoryEndpoints } from '../server/course-history'
-import { directoryEndpoints } from '../server/directory'
+import { directoryEndpoints, holeLayoutAddress } from '../server/directory'
 import { editsEndpoints } from '../server/edits'
 import { mapLayersEndpoints } from '../server/map-layers'
 import { type RequestOptions, serverClient } from '../server/server-client'
+import type { DirectoryHoleLayout } from '../server/types/directory-course'
 
 const findRoute = createRouter([
   courseMapRoutes,
@@ -70,6 +71,7 @@ export function startServer(courses: State['courses']) {
       ...editsEndpoints(client),
       ...mapLayersEndpoints(client),
       history: courseHistoryEndpoints(client),
+      holeLayout: (courseId: string) => send<DirectoryHoleLayout>(holeLayoutAddress(courseId)),
     }
   }
   return { state, as }

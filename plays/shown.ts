@@ -12,6 +12,8 @@ export type Thing = {
   /** In metres on the canvas. */
   points: readonly Point[]
   isClosed?: boolean
+  /** How far it may be from there. */
+  reachM?: number
   /** Where a curve runs between its nodes: so many for each. */
   bends?: readonly Point[]
   facts: Readonly<Record<string, unknown>>
@@ -59,7 +61,7 @@ export function differences(before: Shown, after: Shown): string[] {
     const alike = left.get(thing.kind) ?? []
     const there = alike.flatMap(other => {
       const { points, bends = [] } = inOrderOf(thing, other)
-      if (!isNear(thing.points, points, reachM)) return []
+      if (!isNear(thing.points, points, thing.reachM ?? reachM)) return []
       const isBent = !isNear(thing.bends ?? [], bends, mostBendM)
       const facts = factsThatDiffer(thing.facts, other.facts)
       return { other, differs: isBent ? ['curves', ...facts] : facts }

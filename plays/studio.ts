@@ -9,6 +9,7 @@ import { batchesInForce } from '../course/draft/map-history'
 import { remembered } from '../course/draft/remembered'
 import type { LayoutBase } from '../course/layout/rebuild-layout-doc'
 import { steadyList } from '../course/live/steady-list'
+import { alignedFrame } from '../course/sources/trace/canvas-datum'
 import { courseDraftOperations, readCourseDraft } from '../ui/draft/course-draft'
 import { forgetfulJournal } from '../ui/draft/draft-journal'
 import type { DraftState, UnreadEdits } from '../ui/draft/draft-state'
@@ -90,14 +91,16 @@ export async function openStudio(line: Line, courseId: string) {
       ),
     ),
   })
-  const aligned = remembered(({ build, layout, doc }: ReadCourse, offset?: Offset) =>
-    alignedBase(build, layout, groundOf(doc.look.shown), offset),
+  const offsetOf = (content?: DraftContent) =>
+    withUnread(content).findLast(({ align }) => align.survey)?.align.survey?.offset
+  const frameWith = remembered(alignedFrame)
+  const aligned = remembered(({ build, shapes, doc }: ReadCourse, offset?: Offset) =>
+    alignedBase(build, shapes, groundOf(doc.look.shown), offset),
   )
   const baseWith = remembered(withSubmitted)
   let storedBase: LayoutBase | undefined
   function baseOf(content?: DraftContent): LayoutBase {
-    const offset = withUnread(content).findLast(({ align }) => align.survey)?.align.survey?.offset
-    if (built === course || !storedBase) storedBase = aligned(built, offset)
+    if (built === course || !storedBase) storedBase = aligned(built, offsetOf(content))
     return baseWith(read, storedBase, submitted(), groundOf(lookWith(content)))
   }
 
@@ -123,7 +126,10 @@ export async function openStudio(line: Line, courseId: string) {
     mapEdits: () =>
       mapEdits({ read: draft, subscribe: store.subscribe }, course.doc.look, submitted()),
 
-    frame: () => built.build.frame,
+    /** The canvas that the map was built on. */
+    canvas: () => built.doc.frame,
+    /** Where the plants are: they are read with the course. */
+    frame: (content?: DraftContent) => frameWith(course.doc.frame, offsetOf(content)),
 
     /** A submit is in, and the page has not read the course with it. */
     isAwaited: () => awaited.length > 0,

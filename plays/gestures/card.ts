@@ -114,15 +114,15 @@ export const cardGestures: Record<string, Gesture> = {
     const value = field === 'colorHex' ? pick(['#112233', '#445566']) : pick([71.4, 72, 120])
     type(player, { table: 'tees', rowId: tee.id, field }, value, tee[field])
   },
-  'make a combination': (player, pick) => {
-    const { tees } = teesOf(player)
-    const one = pick(tees)
-    const cell = { table: 'tees', rowId: one?.tee.id ?? '', field: 'isCombo' }
-    if (one) type(player, cell, !one.isCombo, one.tee.isCombo)
-  },
   'combine tees': (player, pick) => {
     const { tees } = teesOf(player)
-    const combo = pick(tees.filter(({ isCombo }) => isCombo))
+    const combos = tees.filter(({ isCombo }) => isCombo)
+    const other = pick(combos.length > 0 ? [null, null, ...tees] : tees)
+    if (other) {
+      const cell = { table: 'tees', rowId: other.tee.id, field: 'isCombo' }
+      return type(player, cell, !other.isCombo, other.tee.isCombo)
+    }
+    const combo = pick(combos)
     const from = pick(tees.filter(({ isCombo, isAdded }) => !isCombo && !isAdded))
     const row = pick(combo?.cells.slice(0, 9) ?? [])?.row
     if (!from || !row) return

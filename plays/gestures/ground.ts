@@ -93,7 +93,7 @@ export const groundGestures: Record<string, Gesture> = {
     studio.draft().setSurveyOffset(isBack ? null : { op: 'surveyOffset', offset: { x, y }, from })
   },
   'move the footprint': ({ studio }, pick) => {
-    const { canvasSize: innerMeters, outerCanvasSize: outerMeters } = studio.frame()
+    const { canvasSize: innerMeters, outerCanvasSize: outerMeters } = studio.canvas()
     const [centerLon, centerLat] = pick(footprints)!
     const change = { op: 'canvas', centerLat, centerLon, innerMeters, outerMeters } as const
     studio.draft().setSlot('terrain', [change])

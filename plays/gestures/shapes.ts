@@ -17,13 +17,13 @@ import { typeFields } from '../../ui/editor/panels/type-fields'
 import { newId } from '../../ui/studio/look/ground-setting-edits'
 import { renameEdits } from '../../ui/studio/map/map-shape-list'
 import { copyBlockReason } from '../../ui/studio/map/map-step-edits'
-import type { Gesture, Pick } from '../gesture'
+import type { Gesture, PickOne } from '../gesture'
 import type { Player } from '../player'
 
 const mapSteps = guideSteps.filter(({ id }) =>
   ['golf', 'landcover', 'houses', 'roads'].includes(id),
 )
-const drawn = mapSteps.flatMap(step =>
+export const drawn = mapSteps.flatMap(step =>
   stepLayerKinds(step).flatMap(kind => drawChoicesOf(kind).map(choice => ({ step, ...choice }))),
 )
 
@@ -41,7 +41,11 @@ const stepsOf = ({ editor }: Player) =>
   )
 
 /** Mostly one that was edited last: faults are where edits meet. */
-export function pickShape(player: Player, pick: Pick, isWanted: (shape: LayoutFeature) => boolean) {
+export function pickShape(
+  player: Player,
+  pick: PickOne,
+  isWanted: (shape: LayoutFeature) => boolean,
+) {
   const { shapes } = player.editor.shapes()
   const steps = stepsOf(player)
   const isFree = ({ id }: LayoutFeature) => steps.has(id) && shapes.sources.get(id)?.editable
@@ -57,7 +61,7 @@ export function pickShape(player: Player, pick: Pick, isWanted: (shape: LayoutFe
 
 type Act = (
   shape: LayoutFeature,
-  pick: Pick,
+  pick: PickOne,
   features: readonly LayoutFeature[],
 ) => EditorAction | false | null | undefined
 
@@ -89,18 +93,13 @@ const retyped = (shape: LayoutFeature, surface: string) => ({
 
 const anyShape = () => true
 
-function draw(player: Player, pick: Pick) {
-  const { step, surface, renderType } = pick(drawn)!
-  // Beside each other, over another shape, or in the open.
-  const [left, top] = pick([
-    [400, 540],
-    [580, 580],
-    [300, 860],
-    [820, 820],
-    [750, 400],
-  ])
-  const size = pick([15, 30, 8])
-  const [x, y] = [left + 21 * pick([0, 1, 2, 3, 4, 5]), top + 23 * pick([0, 1, 2, 3, 4])]
+type Outline = { at: Point; size: number; edgeStyle: 'curved' | 'straight' }
+
+export function drawShape(
+  { editor }: Pick<Player, 'editor'>,
+  { step, surface, renderType }: (typeof drawn)[number],
+  { at: [x, y], size, edgeStyle }: Outline,
+) {
   const outlines: Record<string, Point[]> = {
     point: [[x, y]],
     line: [
@@ -115,8 +114,7 @@ function draw(player: Player, pick: Pick) {
       [x, y + size],
     ],
   }
-  const edgeStyle = pick(['curved', 'straight'])
-  player.editor.gesture(step.id, ({ activeLayerId: layerId, features }) => {
+  editor.gesture(step.id, ({ activeLayerId: layerId, features }) => {
     const settings = { ...initialDrawingSettings(surface), edgeStyle }
     const points = outlines[renderType]!
     const newFeature = newShape({ surface, renderType, points, layerId, features, settings })
@@ -124,8 +122,23 @@ function draw(player: Player, pick: Pick) {
   })
 }
 
+function draw(player: Player, pick: PickOne) {
+  const kind = pick(drawn)!
+  // Beside each other, over another shape, or in the open.
+  const [left, top] = pick([
+    [400, 540],
+    [580, 580],
+    [300, 860],
+    [820, 820],
+    [750, 400],
+  ])
+  const size = pick([15, 30, 8])
+  const [x, y] = [left + 21 * pick([0, 1, 2, 3, 4, 5]), top + 23 * pick([0, 1, 2, 3, 4])]
+  drawShape(player, kind, { at: [x, y], size, edgeStyle: pick(['curved', 'straight']) })
+}
+
 /** Two at once. */
-function several(player: Player, pick: Pick) {
+function several(player: Player, pick: PickOne) {
   const hasChoice = ({ id }: LayoutFeature) =>
     !!groundTypeChoices(player.editor.shapes().shapes, [id])?.length
   const both = [pickShape(player, pick, hasChoice), pickShape(player, pick, hasChoice)]
@@ -254,27 +267,27 @@ export const shapeGestures: Record<string, Gesture> = {
       return splitFeatures && { type: 'SPLIT_FEATURE', featureId: shape.id, splitFeatures }
     },
   ),
-  merge: ofShape(
-    shape => isArea(shape) && isDrawnAnew(shape),
-    (shape, _, features) => {
-      // Those far apart get a bridge, which crosses itself once its nodes are moved.
-      const beside = features.find(
+  merge: (player, pick) => {
+    const { features } = player.editor.shapes().shapes
+    // Those far apart get a bridge, which crosses itself once its nodes are moved.
+    const besideOf = (shape: LayoutFeature) =>
+      features.find(
         one =>
-          one !== shape &&
+          one.id !== shape.id &&
           canMerge([shape, one]) &&
-          isDrawnAnew(one) &&
+          copyBlockReason([shape, one]) === null &&
           distance(middle(one), middle(shape)) < 40,
       )
-      const merged = beside && mergedShape([shape, beside], features.length)
-      return (
-        merged && {
-          type: 'MERGE_FEATURES',
-          featureIds: [shape.id, beside.id],
-          mergedFeatures: [merged],
-        }
-      )
-    },
-  ),
+    return ofShape(
+      shape => isArea(shape) && besideOf(shape) !== undefined,
+      (shape, _, now) => {
+        const beside = now.find(({ id }) => id === besideOf(shape)?.id)
+        const merged = beside && mergedShape([shape, beside], now.length)
+        const featureIds = [shape.id, beside?.id ?? '']
+        return merged && { type: 'MERGE_FEATURES', featureIds, mergedFeatures: [merged] }
+      },
+    )(player, pick)
+  },
   'lay a band round it': (player, pick) => {
     const choicesOf = ({ id }: LayoutFeature) =>
       groundTypeChoices(player.editor.shapes().shapes, [id]) ?? []

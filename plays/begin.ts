@@ -1,0 +1,39 @@
+/** What only players can place is on the course from the start, too. */
+import { once } from '../course/once'
+import { customAssetTags } from '../course/sources/map/placed-objects'
+import { terrainPackOf } from '../dev/stand-in/world/course/ground-files'
+import { newId } from '../ui/studio/look/ground-setting-edits'
+import { pickBy } from './gesture'
+import { plantGestures } from './gestures/plants'
+import { drawn, drawShape } from './gestures/shapes'
+import { inOwnTime } from './own-time'
+import { footprints, playedCourse, world } from './played-course'
+import { playerAt } from './player'
+import { startServer } from './server'
+
+const byPlayers = /object|pine_straw|desert|deep_rough|semi_rough|fringe|wall|parking/
+
+export const coursesAtFirst = once(async () => {
+  // Making its terrain takes time of everybody's.
+  for (const center of [playedCourse.frame.center, ...footprints]) {
+    await terrainPackOf({ ...playedCourse.frame, center })
+  }
+  return inOwnTime(async () => {
+    const server = startServer(world)
+    const player = await playerAt(server, server.as('player'))
+    const placed = { key: newId(), yawDeg: 10, scale: 1, assetId: newId(), contentHash: 'h' }
+    const value = { type: 'customAsset', point: [320, 640], tags: customAssetTags(placed) }
+    player.studio
+      .mapEdits()
+      .apply([{ op: 'add', unitId: newId(), slot: 'osmCtx.landmarks', value, pointLists: [] }])
+    for (const [index, kind] of drawn.filter(({ surface }) => byPlayers.test(surface)).entries()) {
+      const at = [320 + 45 * (index % 6), 660 + 45 * Math.floor(index / 6)] as [number, number]
+      drawShape(player, kind, { at, size: 20, edgeStyle: 'straight' })
+    }
+    for (let number = 0; number < 400; number += 13) plantGestures.plant!(player, pickBy(number))
+    for (const number of [17, 1000]) plantGestures['fill an area']!(player, pickBy(number))
+    await player.submit(true)
+    player.close()
+    return server.state.courses
+  })
+})

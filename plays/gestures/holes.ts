@@ -1,0 +1,96 @@
+import { nextHittingSpotLabel } from '../../ui/studio/holes/hitting-spots'
+import { nextPinDay, pinDayOptions, pinPositionOptions } from '../../ui/studio/holes/pin-choices'
+import { moveEntry } from '../../ui/studio/holes/row-drag'
+import type { Gesture, PickOne } from '../gesture'
+import { holesIn, layoutEditorOf } from '../holes'
+import type { Player } from '../player'
+
+/** After a submit, all of it waits until the course is read. */
+const onceRead =
+  (act: Gesture): Gesture =>
+  (player, pick) =>
+    !player.studio.isAwaited() && act(player, pick)
+
+const elementsOf = ({ studio }: Player) =>
+  holesIn(studio).holes.flatMap(({ holeNumber, elements }) =>
+    elements.map(element => ({ ...element, holeNumber })),
+  )
+
+const beside = ({ lon, lat }: { lon: number; lat: number }, pick: PickOne) => ({
+  lon: lon + 1e-4 * pick([1, 3, -2, 7]),
+  lat: lat + 1e-4 * pick([0, -1, 4]),
+})
+
+const place = (kind: 'teeBox' | 'pin' | 'aimPoint' | 'dropZone') =>
+  onceRead(({ studio }, pick) => {
+    const { layout } = studio.course()
+    const { numbers, order, holes } = holesIn(studio)
+    const isPractice = layout.isPracticeFacility === true
+    const hole = pick(holes)!
+    const ofKind = hole.elements.filter(one => one.kind === kind)
+    const most = { aimPoint: 1, pin: isPractice ? 99 : 4 }[kind as string] ?? 99
+    if (ofKind.length >= most) return
+    const free = (layout.tees ?? []).filter(name => ofKind.every(({ label }) => label !== name))
+    const label = kind !== 'teeBox' ? null : isPractice ? nextHittingSpotLabel(ofKind) : pick(free)
+    if (label === undefined) return
+    layoutEditorOf(studio).add({
+      kind,
+      label,
+      holeNumber: order[numbers.indexOf(hole.holeNumber)]!,
+      at: beside(layout.center, pick),
+      ...(kind === 'pin' &&
+        !isPractice && {
+          pinDay: nextPinDay(ofKind),
+          pinPosition: pick(pinPositionOptions).value,
+        }),
+      keepsKey: kind === 'pin' && isPractice,
+    })
+  })
+
+export const holeGestures: Record<string, Gesture> = {
+  'place a tee': place('teeBox'),
+  'place a pin': place('pin'),
+  'place an aim point': place('aimPoint'),
+  'place a drop zone': place('dropZone'),
+  'move a marker': onceRead((player, pick) => {
+    const one = pick(elementsOf(player))
+    if (one) layoutEditorOf(player.studio).move(one.key, beside(one, pick))
+  }),
+  'remove a marker': onceRead((player, pick) => {
+    const all = elementsOf(player)
+    const one = pick(all)
+    if (!one) return
+    const playedFrom = all.filter(({ kind, target }) => kind === 'teeBox' && target === one.key)
+    layoutEditorOf(player.studio).remove(
+      one.key,
+      playedFrom.map(({ key }) => key),
+    )
+  }),
+  'change a pin': onceRead((player, pick) => {
+    const all = elementsOf(player)
+    const pin = pick(all.filter(({ kind }) => kind === 'pin'))
+    if (!pin || player.studio.course().layout.isPracticeFacility) return
+    const { retag } = layoutEditorOf(player.studio)
+    const position = pick(pinPositionOptions.filter(({ value }) => value !== pin.pinPosition))!
+    if (pick([true, false])) return retag(pin.key, { pinPosition: position.value })
+    // Of two with one day, the page warns that only one may be kept.
+    const others = all.filter(one => one.kind === 'pin' && one.holeNumber === pin.holeNumber)
+    const day = pick(
+      pinDayOptions.filter(({ value }) => others.every(({ pinDay }) => pinDay !== value)),
+    )
+    if (day) retag(pin.key, { pinDay: day.value })
+  }),
+  'play to a pin': onceRead((player, pick) => {
+    const all = elementsOf(player)
+    const spot = pick(all.filter(({ kind }) => kind === 'teeBox'))
+    const pin = pick([null, ...all.filter(({ kind }) => kind === 'pin')])
+    if (!spot || !player.studio.course().layout.isPracticeFacility) return
+    const target = pin?.key ?? null
+    if ((spot.target ?? null) !== target) layoutEditorOf(player.studio).retag(spot.key, { target })
+  }),
+  'order the holes': onceRead(({ studio }, pick) => {
+    const { order } = holesIn(studio)
+    const [from, to] = [pick([...order.keys()])!, pick([...order.keys()])!]
+    if (from !== to) studio.draft().setHoleOrder(moveEntry(order, from, to))
+  }),
+}

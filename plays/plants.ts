@@ -1,0 +1,127 @@
+/** The trees, rocks and tree areas of the course, as the studio's map shows them and lets them be edited. */
+import type { DraftContent } from '../course/draft/draft-content'
+import { remembered } from '../course/draft/remembered'
+import { rememberedOf } from '../course/draft/remembered-of'
+import { applyRockEdits, rockKey } from '../course/draft/rock-edits'
+import { treeEditsOf } from '../course/draft/tree-tile-edits'
+import type { Projector } from '../course/geometry/point'
+import type { TreeTileRow } from '../course/sources/trees/tree-tile-row'
+import { layerChangesIn } from '../ui/studio/map/drafted-course'
+import { plantPlaces, rockBox } from '../ui/studio/trees/course-plants'
+import { courseTreeMix } from '../ui/studio/trees/course-tree-style'
+import { areaSpacing, foldTreeAreaOps, treeAreaShapes } from '../ui/studio/trees/drawn-tree-areas'
+import { bareSite } from '../ui/studio/trees/plant-state'
+import { createPlantStore } from '../ui/studio/trees/plant-store'
+import { speciesOfSet } from '../ui/studio/trees/shown-species'
+import { treeSetFromTiles } from '../ui/studio/trees/tree-set'
+import { treeSetEditor } from '../ui/studio/trees/tree-set-edits'
+import { playedCourse } from './played-course'
+import type { Thing } from './shown'
+import { placeOnFirst } from './shown-shapes'
+import type { Studio } from './studio'
+
+const placesOn = rememberedOf(plantPlaces)
+const setOf = rememberedOf((tiles: readonly TreeTileRow[], toCanvas: Projector) =>
+  treeSetFromTiles([...tiles], toCanvas),
+)
+const editTrees = remembered(treeSetEditor)()
+
+function plantsOf(studio: Studio, content?: DraftContent) {
+  const { trees: tiles, rocks, areas } = studio.course()
+  const places = placesOn(studio.frame(content))
+  const changes = studio.drafted(content).flatMap(({ map }) => layerChangesIn(map))
+  const sets = tiles.length > 0 ? [setOf(tiles, places.toCanvas)] : []
+  return {
+    places,
+    changes,
+    trees: editTrees(
+      sets,
+      changes.filter(({ op }) => op === 'tree'),
+      places.toCanvas,
+    ),
+    rocks: applyRockEdits(
+      rocks,
+      changes.filter(({ op }) => op === 'rock'),
+    ),
+    areas: foldTreeAreaOps(
+      areas,
+      treeEditsOf(changes).filter(({ op }) => op.startsWith('area')),
+    ),
+  }
+}
+
+/** The step of the trees. */
+export function plantStepOf(studio: Studio) {
+  const store = createPlantStore()
+  const edits = studio.mapEdits()
+  const show = () => {
+    const { places, changes, trees, rocks, areas } = plantsOf(studio)
+    const thenShow =
+      <Args extends unknown[]>(edit: (...args: Args) => unknown) =>
+      (...args: Args) => {
+        edit(...args)
+        show()
+      }
+    store.show({
+      ...bareSite,
+      toLonLat: places.toLonLat,
+      rockBox: rockBox(studio.frame()),
+      trees,
+      rocks: rocks.map(rock => {
+        const [x, y] = places.toCanvas(rock.lon, rock.lat)
+        return { kind: 'rock', x, y, d: rock.diameterM, rock }
+      }),
+      areas,
+      storedAreas: studio.course().areas,
+      areaShapes: treeAreaShapes(areas, places.toCanvas, 'areas'),
+      mix: courseTreeMix(studio.look()),
+      draft: changes,
+      onEdit: thenShow(edits.applyLayer),
+      onDrop: thenShow(edits.dropLayer),
+      newRef: edits.newRef,
+    })
+  }
+  show()
+  return store
+}
+
+const roundTo = (metres: number, step: number) => Math.round(metres / step) * step
+
+export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
+  const place = placeOnFirst(studio.frame(content), playedCourse.frame)
+  const { places, trees, rocks, areas } = plantsOf(studio, content)
+  const mix = courseTreeMix(studio.look(content))
+  const standing = trees.flatMap(set =>
+    speciesOfSet(set, mix).map((species, index): Thing => {
+      const { ids, x, y, height, crown, crownKnown } = set
+      const facts = {
+        species,
+        height: roundTo(height[index]!, 0.1),
+        crown: crownKnown?.[index] ? roundTo(crown[index]!, 0.1) : undefined,
+      }
+      // They are stored in steps of some centimetres.
+      return {
+        key: ids[index]!,
+        kind: 'tree',
+        points: [place([x[index]!, y[index]!])],
+        reachM: 0.3,
+        facts,
+      }
+    }),
+  )
+  const lying = rocks.map((rock): Thing => {
+    const { lon, lat, diameterM, heightM, yawDeg, kind } = rock
+    const points = [place(places.toCanvas(lon, lat))]
+    return { key: rockKey(rock), kind: 'rock', points, facts: { diameterM, heightM, yawDeg, kind } }
+  })
+  const filled = areas.flatMap((area): Thing[] =>
+    treeAreaShapes([area], places.toCanvas, '').map(({ points }, index) => ({
+      key: `${area.id} ${index}`,
+      kind: 'tree area',
+      points: points.map(place),
+      isClosed: true,
+      facts: { title: area.title, mix: area.mix, spacing: areaSpacing(area) },
+    })),
+  )
+  return [...standing, ...lying, ...filled]
+}
