@@ -48,6 +48,9 @@ test('what players have done is there at the next start', async () => {
   await ask('/auth/register', { email: 'a@b.c', displayName: 'Ann', password: 'longer-one' })
   await ask('/auth/email/verification/request', { email: 'a@b.c' })
   await ask('/rounds/round-3', undefined, 'DELETE')
+  const images = `/directory/${links}/editor/images`
+  const { uploadUrl, objectKey } = await ask(images, { fileName: 'hill.png' })
+  await fetch(uploadUrl, { method: 'PUT', body: 'a hill' })
   const paths = [
     search,
     `${search}&groupNines=1`,
@@ -68,6 +71,8 @@ test('what players have done is there at the next start', async () => {
   expect(withoutPort(after)).toEqual(withoutPort(before))
   const login = await next.ask('/auth/login', { email: 'a@b.c', password: 'longer-one' })
   expect(login.user.displayName).toBe('Ann')
+  const { url } = await next.ask(`${images}?key=${objectKey}`)
+  expect(await (await fetch(url)).text()).toBe('a hill')
   // Back among the courses of its club.
   const [{ changesetId }] = (await next.ask(`/course-history/${survivorId}`)).items
   await next.ask(`/course-history/${survivorId}/versions/${changesetId}/put-back`, {})
