@@ -3,6 +3,7 @@
  * own golf shapes and map, with a little grain so that they look like ground from above.
  */
 import { isClosedRing, type OsmElement, osmPoints } from '../../course/catalogs/osm-element'
+import { ringBounds } from '../../course/geometry/canvas-geometry'
 import type { Point, Ring } from '../../course/geometry/point'
 import { encodePng } from './encode-png'
 import { Reply } from './refusal'
@@ -17,7 +18,7 @@ type Stroke = {
   width?: number
   colour: Colour
   grain: number
-  box: { minX: number; maxX: number; minY: number; maxY: number }
+  box: ReturnType<typeof ringBounds>
 }
 
 const side = 256
@@ -61,19 +62,13 @@ export const mercator = ([lon, lat]: Readonly<Point>): Point => {
   return [(lon + 180) / 360, 0.5 - Math.log(Math.tan(Math.PI / 4 + angle / 2)) / (2 * Math.PI)]
 }
 
-function strokeOf(rings: Ring[], colour: Colour, grain: number, width?: number): Stroke {
-  const points = rings.flat()
-  const xs = points.map(([x]) => x)
-  const ys = points.map(([, y]) => y)
-  // No more than a few thousand points a shape, which a call can take.
-  const box = {
-    minX: Math.min(...xs),
-    maxX: Math.max(...xs),
-    minY: Math.min(...ys),
-    maxY: Math.max(...ys),
-  }
-  return { rings, colour, grain, width, box }
-}
+const strokeOf = (rings: Ring[], colour: Colour, grain: number, width?: number): Stroke => ({
+  rings,
+  colour,
+  grain,
+  width,
+  box: ringBounds(rings.flat()),
+})
 
 function* strokesOf({ golf, rows }: Course): Generator<Stroke> {
   for (const [table, tag, colour, grain, width] of mapLooks) {

@@ -9,9 +9,9 @@ import type {
   SupportThreadDetail,
   SupportThreadListItem,
 } from '../../server/types/support'
-import { notFound, Refusal } from './refusal'
+import { Refusal } from './refusal'
 import type { RouteGroup } from './routing'
-import { editing } from './rows'
+import { editing, findRow } from './rows'
 import type { State } from './state'
 import { daysAgo } from './world/calendar'
 import { people } from './world/players/people'
@@ -30,11 +30,8 @@ const statuses: SupportStatus[] = ['open', 'waitingOnPlayer', 'closed']
 const draftMs = 2500
 const longestRunMs = 8000
 
-function find(state: State, id: string | undefined): Conversation {
-  const found = state.support.conversations.find(one => one.id === id)
-  if (!found) throw notFound('Conversation')
-  return found
-}
+const find = ({ support }: State, id: string | undefined) =>
+  findRow(support.conversations, id, 'Conversation')
 
 function accountOf({ accounts, rounds }: State, userId: string | null): SupportAccount | null {
   const account = accounts.find(({ id }) => id === userId)

@@ -18,6 +18,7 @@ import {
   groundKey,
   mapSquare,
   ownSquare,
+  type StoredTile,
   seededKey,
   squareKey,
   surroundingsOf,
@@ -164,10 +165,14 @@ export function builtGroundOf({ terrain }: State, course: Course, address: strin
       length,
       hash,
     })),
-    minMeters: Math.min(...found.map(tile => tile.lowest)),
-    maxMeters: Math.max(...found.map(tile => tile.highest)),
+    ...heightsOf(found),
   }
 }
+
+const heightsOf = (tiles: StoredTile[]) => ({
+  minMeters: Math.min(...tiles.map(({ lowest }) => lowest)),
+  maxMeters: Math.max(...tiles.map(({ highest }) => highest)),
+})
 
 const asKey = ({ level, y, x }: TerrainTileKey) => [level, y, x]
 
@@ -244,13 +249,7 @@ export const terrainBuildRoutes: RouteGroup = {
         const error = `${keys.length - found.length} tiles are missing`
         return { pending: false, state: 'failed', error }
       }
-      const heights = found.slice(0, inner.length)
-      const minMax = {
-        inner: {
-          minMeters: Math.min(...heights.map(tile => tile.lowest)),
-          maxMeters: Math.max(...heights.map(tile => tile.highest)),
-        },
-      }
+      const minMax = { inner: heightsOf(found.slice(0, inner.length)) }
       if (!build.isComplete) {
         completeBuild(state, build, { ...build.record, files: {}, minMax }, announceBuild)
       }

@@ -1,5 +1,6 @@
 /** The elevation data that covers a course, and the reference systems it may be in. */
 import { elevationDatasetKey } from '../../course/catalogs/elevation-dataset-key'
+import { ringBounds } from '../../course/geometry/canvas-geometry'
 import { heldMetresPerLonDegree, metresPerDegree } from '../../course/geometry/degree-length'
 import {
   type SurveyName,
@@ -43,28 +44,20 @@ function surveyGroup(name: SurveyName, square: TerrainSquare, address: string) {
   const { lat, lon } = center
   const { definition, name: group } = surveys[name]
   const items = surveyFilesOver(name, [lon - east, lat - north, lon + east, lat + north]).map(
-    ({ fileName, ring }) => {
-      const [lons, lats] = [ring.map(point => point[0]), ring.map(point => point[1])]
-      return {
-        title: fileName,
-        downloadURL: `${address}/api/files/surveys/${fileName}`,
-        format: 'GeoTIFF',
-        crs: definition,
-        boundingBox: {
-          minX: Math.min(...lons),
-          maxX: Math.max(...lons),
-          minY: Math.min(...lats),
-          maxY: Math.max(...lats),
+    ({ fileName, ring }) => ({
+      title: fileName,
+      downloadURL: `${address}/api/files/surveys/${fileName}`,
+      format: 'GeoTIFF',
+      crs: definition,
+      boundingBox: ringBounds(ring),
+      bbox: {
+        boundary: {
+          type: 'Feature',
+          properties: {},
+          geometry: { type: 'Polygon', coordinates: [ring] },
         },
-        bbox: {
-          boundary: {
-            type: 'Feature',
-            properties: {},
-            geometry: { type: 'Polygon', coordinates: [ring] },
-          },
-        },
-      }
-    },
+      },
+    }),
   )
   const datasetKey = elevationDatasetKey(items)
   return {

@@ -2,7 +2,7 @@
  * Copies of real courses on which deep rough is labelled. They are listed nowhere, so changes to
  * them reach nobody who plays.
  */
-import { closeRing } from '../../../../course/geometry/canvas-geometry'
+import { closeRing, ringBounds } from '../../../../course/geometry/canvas-geometry'
 import { makeCanvasProjector } from '../../../../course/geometry/canvas-projection'
 import type { Point, Ring } from '../../../../course/geometry/point'
 import { ringArea } from '../../../../course/geometry/ring-area'
@@ -152,10 +152,8 @@ export function labelOf({ course, record }: LabelCourse): DeepRoughLabel {
 const thumbnailSize = 100
 
 function thumbnailOf(play: Ring[], label: Ring[]): DeepRoughLabel['thumbnail'] {
-  const all = [...play, ...label].flat()
-  const [left, top] = [Math.min(...all.map(([x]) => x)), Math.min(...all.map(([, y]) => y))]
-  const width = Math.max(...all.map(([x]) => x)) - left
-  const height = Math.max(...all.map(([, y]) => y)) - top
+  const { minX: left, minY: top, maxX, maxY } = ringBounds([...play, ...label].flat())
+  const [width, height] = [maxX - left, maxY - top]
   const scale = thumbnailSize / Math.max(width, height)
   const path = (rings: Ring[]) =>
     rings
