@@ -67,7 +67,6 @@ export function createMapEditor(studio: Studio) {
         sources,
         layout,
         base: studio.base(),
-        stored: studio.course().doc.sources,
         steps: guideSteps,
         step: stepById(stepId)!,
         brush,

@@ -81,6 +81,15 @@ export async function playerAt(server: Server, line: Line) {
     store.learn({ content, notes })
   }
 
+  /** After a submit that was not waited for, the course arrives first, and then its map is built. */
+  async function readOn() {
+    const before = shownIn(studio)
+    if (studio.isAwaited()) await studio.read()
+    else studio.build()
+    editor.renew()
+    expectSame('read', before, shownIn(studio))
+  }
+
   return {
     /** The draft in the words of its list. */
     words: () => listed().map(({ text }) => text),
@@ -91,14 +100,7 @@ export async function playerAt(server: Server, line: Line) {
       return editor
     },
 
-    /** After a submit that was not waited for, the course arrives first, and then its map is built. */
-    async readOn() {
-      const before = shownIn(studio)
-      if (studio.isAwaited()) await studio.read()
-      else studio.build()
-      editor.renew()
-      expectSame('read', before, shownIn(studio))
-    },
+    readOn,
 
     async reload() {
       const before = shownIn(studio)
@@ -112,8 +114,8 @@ export async function playerAt(server: Server, line: Line) {
     },
 
     async submit(isPatient: boolean) {
-      // The page reads the course before it sends anything else.
-      if (studio.isAwaited()) await studio.read()
+      // Nothing else is sent before the map shows the last one.
+      while (!studio.isUpToDate()) await readOn()
       const { draft, store } = studio
       const wanted = shownIn(studio)
       checkWaysBack(wanted)
@@ -133,7 +135,6 @@ export async function playerAt(server: Server, line: Line) {
       if (error) throw error
       const { items } = await line.history.versions(playedCourse.id)
       versions.push({ before, id: items[0]!.changesetId })
-      if (isPatient) studio.build()
       expectSame('shown after the submit', wanted, shownIn(studio))
       expectSame('submitted', wanted, await courseAt(server))
       if (store.lists().length > 0)

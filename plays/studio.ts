@@ -8,11 +8,10 @@ import type { DraftContent } from '../course/draft/draft-content'
 import { batchesInForce } from '../course/draft/map-history'
 import { remembered } from '../course/draft/remembered'
 import type { LayoutBase } from '../course/layout/rebuild-layout-doc'
-import { steadyList } from '../course/live/steady-list'
 import { alignedFrame } from '../course/sources/trace/canvas-datum'
 import { courseDraftOperations, readCourseDraft } from '../ui/draft/course-draft'
 import { forgetfulJournal } from '../ui/draft/draft-journal'
-import type { DraftState, UnreadEdits } from '../ui/draft/draft-state'
+import type { DraftState } from '../ui/draft/draft-state'
 import { createDraftStore } from '../ui/draft/draft-store'
 import { draftSubmits } from '../ui/draft/submit-draft'
 import { submittedSince } from '../ui/draft/use-with-submitted'
@@ -44,6 +43,7 @@ export async function openStudio(line: Line, courseId: string) {
   async function readAgain() {
     const isRead = new Promise<void>(resolve => awaited.push(resolve))
     if (!isSlow) await readNow()
+    if (!isSlow) build()
     return isRead
   }
   async function readNow() {
@@ -64,20 +64,18 @@ export async function openStudio(line: Line, courseId: string) {
   function show(read: ReadCourse) {
     course = read
     store.takeCard(read.card)
-    const { sources, live, look } = read.doc
-    store.learn({ mapContext: { sources, live, lookShown: look.shown } })
+  }
+  /** From now on, the map shows what was read last. */
+  function build() {
+    built = course
+    const { sources, live, look } = built.doc
+    store.learn({ mapContext: { sources, live, lookShown: look.shown, readAt: built.at } })
   }
 
   // The map
 
   const read = createDraftedCourse()
-  const steady = steadyList<DraftContent>()
-  const unread = new Set<UnreadEdits>()
-  store.subscribe(() => {
-    for (const edits of store.state().unread) unread.add(edits)
-  })
-  /** What the map still shows by the names of the draft. */
-  const submitted = () => steady(submittedSince([...unread], built.at))
+  const since = remembered(submittedSince)
   /** What was submitted stays in sight until the course is read with it. */
   const withUnread = (content = store.state().content) => [
     ...submittedSince(store.state().unread, course.at),
@@ -101,10 +99,12 @@ export async function openStudio(line: Line, courseId: string) {
   let storedBase: LayoutBase | undefined
   function baseOf(content?: DraftContent): LayoutBase {
     if (built === course || !storedBase) storedBase = aligned(built, offsetOf(content))
-    return baseWith(read, storedBase, submitted(), groundOf(lookWith(content)))
+    const submitted = since(store.state().unread, built.at)
+    return baseWith(read, storedBase, submitted, groundOf(lookWith(content)))
   }
 
   show(course)
+  build()
   store.open()
   await store.until(() => store.state().isLoaded)
 
@@ -123,8 +123,7 @@ export async function openStudio(line: Line, courseId: string) {
       const ground = groundOf(lookWith(content))
       return read(baseOf(content), batchesInForce(map), layerChangesIn(map), ground)
     },
-    mapEdits: () =>
-      mapEdits({ read: draft, subscribe: store.subscribe }, course.doc.look, submitted()),
+    mapEdits: () => mapEdits({ read: draft, subscribe: store.subscribe }, course.doc.look),
 
     /** The canvas that the map was built on. */
     canvas: () => built.doc.frame,
@@ -137,8 +136,7 @@ export async function openStudio(line: Line, courseId: string) {
     read: readNow,
     /** Nothing is read until the play says so: submits don't wait for it for ever. */
     readLater: (isLater: boolean) => void (isSlow = isLater),
-    /** Its map is built. */
-    build: () => void (built = course),
+    build,
     close: () => store.close(),
   }
 }

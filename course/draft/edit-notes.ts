@@ -4,6 +4,7 @@
  * leaves those of other steps.
  */
 import { isPlainObject } from '../catalogs/json-value'
+import { areBuiltOn } from './built-on'
 import { sameJson } from './canonical-value'
 import { changeKey } from './change-keys'
 import type { DraftChange } from './draft-change'
@@ -12,7 +13,6 @@ import { isMadeByProgram } from './edits-since-submit'
 import { isMadeElsewhere } from './made-elsewhere'
 import { batchesInForce, type MapBatch, type MapHistory } from './map-history'
 import { textOf } from './merge-drafts'
-import { isAboutAny, namesUntilRead } from './names-until-read'
 
 export const cardParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
 export const mapParts = ['map', 'holeOrder'] as const
@@ -236,8 +236,7 @@ export function batchToUndo(map: MapHistory): MapBatch | undefined {
   const place = batches.findLastIndex(batch => !batch.some(isLeftAlone))
   const batch = batches[place]
   const since = batches.slice(place + 1).flat()
-  if (!batch || since.length === 0) return batch
-  return isAboutAny(since, namesUntilRead({ batches: [batch], cursor: 1 })) ? undefined : batch
+  return batch && areBuiltOn(batch, since) ? undefined : batch
 }
 
 /** The notes of what `parts` would undo; none when there is nothing. */

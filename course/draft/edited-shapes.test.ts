@@ -337,20 +337,6 @@ test('what is grown from others is refused, and the rest of the edit goes in', (
   expect(refusal).toBe(grownShapeMessage)
 })
 
-test('what was drawn is no nameless shape of the map once it was submitted', () => {
-  const stored = course()
-  const sources = encodePreparedSources({
-    osmCtx: {},
-    osmGolf: { ...emptyGolf(), greens: [square(300, 300)] },
-  })
-  const layout = projectSourcesToLayout(sources, { input })
-  const editing = { sources, layout, newId: () => 'new', base: { sources, doc: layout } }
-  expect(editsToDraftChanges(editing, []).refusal).toContain("doesn't say which")
-  const { changes, refusal } = editsToDraftChanges({ ...editing, stored }, [])
-  expect(changes).toMatchObject([{ op: 'remove' }])
-  expect(refusal).toBeNull()
-})
-
 test('a car park ramp keeps its four corners, as it would not be drawn with others', () => {
   const parkingTiers = [{ points: square(100, 100), ramp: true }]
   const map = testMap(course({}, {}, { parkingTiers }))

@@ -80,8 +80,6 @@ export type ShapeEditing = {
   newId: () => string
   /** As the course was opened; what comes back to it is stored exactly as it was. */
   base?: { sources: PreparedSources; doc: LayoutDocument }
-  /** As the server has them, where the base already holds what was just submitted. */
-  stored?: PreparedSources
 }
 
 export type ShapeChanges = {
@@ -174,12 +172,11 @@ class ShapeEdits {
     }
   }
 
-  /** What was drawn in the draft needs no name: it goes out whole, and has one once it is read again. */
+  /** What was drawn in the draft needs no name: it goes out whole. */
   #isNameless({ pointsId, unitIds }: FeatureSource): boolean {
     const list = pointsId === null ? undefined : this.#listOf(pointsId)
     if (!list || unitIds.some(id => isNamedOutline(list, this.#units.get(id)?.value))) return false
-    const stored = this.editing.stored ?? this.editing.base?.sources
-    return stored !== undefined && pointListsById(stored.pointLists).has(list.id)
+    return this.#storedList(list.id) !== undefined
   }
 
   #storedList(pointsId: string): PointList | undefined {

@@ -23,9 +23,10 @@ function revert(call: SignedInCall, course: Course, changes: readonly HistoryCha
   for (const version of course.history) {
     putPlantsBack(course, Number(version.version), changesOf(version), standing)
   }
+  const isAlignment = ({ table }: HistoryChange) => table === 'course.surveyOffset'
   // Outlines were kept as they lay before the map was lined up.
-  const isAlignment = ({ table }: HistoryChange) => Number(table === 'course.surveyOffset')
-  for (const change of standing.toSorted((a, b) => isAlignment(b) - isAlignment(a))) {
+  const inTurn = [...standing.filter(isAlignment), ...standing.filter(one => !isAlignment(one))]
+  for (const change of inTurn) {
     change.reverted = true
     putBack(course, change, call.state)
   }

@@ -1,6 +1,6 @@
 /** The draft of the open course as pages see it: what it holds, and what can be done with it. */
 
-import { cardDraftKey, newClubRowId } from '../../course/draft/card-draft-keys'
+import { cardDraftKey, isNewRef, newClubRowId } from '../../course/draft/card-draft-keys'
 import type {
   CanopyOffset,
   CanvasChange,
@@ -38,7 +38,7 @@ import { askToSignInAgain } from '../frame/expired-login'
 import type { DraftReading } from './draft-reader'
 import type { Conflict, DraftState, MapContext, Objection, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
-import { sayJustAdded } from './say-just-added'
+import { sayJustSubmitted } from './say-just-submitted'
 import type { draftSubmits, SubmitReply } from './submit-draft'
 import { rememberValueNames } from './value-names'
 
@@ -122,41 +122,27 @@ export function courseDraftOperations(
       .unread.map(({ content }) => find(content))
       .findLast(edit => edit !== undefined)
 
-  /** What was submitted has no id of its own until the card is read with it. */
-  const isOfSubmittedRow = ({ rowId }: CardCell) => {
-    const [row = ''] = rowId.split('/')
-    const adds = ({ addedRows, drafts }: DraftContent) =>
-      addedRows.includes(row) ||
-      (row === newClubRowId && [...drafts.values()].some(({ value }) => value === newClubRowId))
-    const { content, unread } = store.state()
-    return !adds(content) && unread.some(one => adds(one.content))
-  }
-
-  /** The card still shows a tee under the name that it had before. */
-  const isRenamedTee = (name: string) =>
-    store
-      .state()
-      .unread.some(({ content }) =>
-        [...content.drafts.values()].some(
-          ({ table, field, from }) => table === 'tees' && field === 'name' && from === name,
-        ),
-      )
+  /**
+   * For edits that name shapes, holes or new rows: a submit gives these other names, and pages learn of them by
+   * reading the course. Its dialog stays open that long, unless the read is slow or the submit was made elsewhere.
+   */
+  const editOnceRead: typeof edit = change =>
+    store.state().unread.length > 0 ? sayJustSubmitted() : edit(change)
 
   return {
     setDraft: (cell, from) => {
-      if (isOfSubmittedRow(cell)) return sayJustAdded()
       if (cell.label) rememberValueNames(cell, from)
       const published = latest(({ drafts }) => drafts.get(cardDraftKey(cell)))
       const before = published ? published.value : from
-      edit(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, before)))
+      const isInNewRow = isNewRef(cell.rowId) || cell.rowId === newClubRowId
+      const put = isInNewRow ? editOnceRead : edit
+      put(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, before)))
     },
     drop: (...keys) =>
       edit(content => withPart(content, 'drafts', withoutKeys(content.drafts, keys))),
-    setAddedRows: rowIds => edit(content => withPart(content, 'addedRows', rowIds)),
-    setTeeRemoved(name, removed) {
-      if (removed && isRenamedTee(name)) return sayJustAdded()
-      edit(content => withTeeRemoved(content, name, removed))
-    },
+    setAddedRows: rowIds => editOnceRead(content => withPart(content, 'addedRows', rowIds)),
+    setTeeRemoved: (name, removed) =>
+      editOnceRead(content => withTeeRemoved(content, name, removed)),
     setLook(changes) {
       const known = [...changes].map(([field, change]) => {
         const published = latest(({ look }) => look.get(field))
@@ -167,20 +153,23 @@ export function courseDraftOperations(
     dropLook: field =>
       edit(content => withPart(content, 'look', withoutKeys(content.look, [field]))),
     setSurveyOffset: change =>
-      edit(content => withSurveyOffset(content, change, store.state().mapContext?.sources ?? null)),
+      editOnceRead(content =>
+        withSurveyOffset(content, change, store.state().mapContext?.sources ?? null),
+      ),
     setCanopyOffset: change => edit(content => withCanopyOffset(content, change)),
     setOverlayOffset: (overlay, change) =>
       edit(content => withOverlayOffset(content, overlay, change)),
     setMap: map =>
-      edit(content => withMap(content, typeof map === 'function' ? map(content.map) : map)),
+      editOnceRead(content => withMap(content, typeof map === 'function' ? map(content.map) : map)),
     setMapContext: mapContext => learn({ mapContext }),
     setBuiltFootprint: builtFootprint => learn({ builtFootprint }),
     setHoleOrder: order =>
-      edit(content =>
+      editOnceRead(content =>
         withMap(content, pushMapBatch(content.map, [{ op: 'holeOrder', order: [...order] }])),
       ),
     setMerge: change => edit(content => withPart(content, 'merge', change)),
-    setSlot: (name, changes) => edit(content => withSlot(content, name, changes)),
+    setSlot: (name, changes) =>
+      (name === 'layout' ? editOnceRead : edit)(content => withSlot(content, name, changes)),
     putSlot: (name, changes) => editElsewhere(content => withSlot(content, name, changes)),
     takeBack: (name, key) => editElsewhere(content => withoutSlotChange(content, name, key)),
     takeOut: editElsewhere,

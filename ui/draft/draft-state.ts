@@ -16,6 +16,8 @@ export type MapContext = {
   live?: LiveSources
   /** The look that the course shows now, by field. */
   lookShown?: Readonly<Record<string, string>>
+  /** When the page read the course that its map shows: it takes a while to build. */
+  readAt?: number
 }
 
 /** What the server said of one submitted change, and the lines that the change was made from. */

@@ -205,12 +205,13 @@ export function createDraftStore(
     startFromShown()
   }
 
-  /** Resolves when the page has read the course again. */
+  /** Resolves when the page has read the course again, and its map shows that. */
   async function courseChanged(revision: string): Promise<void> {
     const askedAt = Date.now()
     await course.readAgain()
-    learn({ unread: state.unread.filter(({ since }) => since > askedAt) })
     showRevision(revision)
+    await until(() => (state.mapContext?.readAt ?? askedAt) >= askedAt)
+    learn({ unread: state.unread.filter(({ since }) => since > askedAt) })
   }
 
   // Loading

@@ -337,11 +337,12 @@ export function startPlay(
     },
     trees() {
       const tree = { lon: ++places, lat: 0 }
-      standing++
-      page.map.apply([{ op: 'tree', edit: { op: 'add', ref: page.map.newRef('tree'), tree } }])
+      const edit = { op: 'add', ref: page.map.newRef('tree'), tree } as const
+      if (page.map.apply([{ op: 'tree', edit }])) standing++
     },
     undo() {
-      const { map } = page.draft()
+      const { map, unread } = page.draft()
+      if (unread.length > 0) return
       if (map.batches[map.cursor - 1]?.some(isPlanting)) standing--
       page.draft().setMap({ ...map, cursor: Math.max(0, map.cursor - 1) })
     },

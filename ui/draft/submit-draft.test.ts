@@ -125,17 +125,6 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
 })
 
-test('what has another name once the card is read is left alone until then', async () => {
-  const { read, store } = await openDraft()
-  read().setDraft({ table: 'tees', rowId: 't1', field: 'name', value: 'Gold' }, 'White')
-  read().setDraft({ table: 'courses', rowId: 'c1', field: 'clubId', value: 'new-club' }, 'k1')
-  const unread = [{ content: store.state().content, since: Date.now() }]
-  store.learn({ content: emptyDraft, unread })
-  read().setTeeRemoved('White', true)
-  read().setDraft({ table: 'clubs', rowId: 'new-club', field: 'address', value: 'Here' }, null)
-  expect(store.state().content).toEqual(emptyDraft)
-})
-
 test('nothing would be lost any more once there is room on the disk again', async () => {
   const { read, store, line, journal } = await openDraft()
   const { write } = journal
@@ -267,6 +256,34 @@ test('what two players delete is no change of the second', async () => {
   expect(read().count).toBe(0)
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
   expect(read().lines).toEqual([])
+})
+
+test('what goes by new names after a submit waits for the map to be built with it, and typing goes on', async () => {
+  const { read, store } = await openDraft()
+  const opened = { sources, readAt: Date.now() }
+  read().setMapContext(opened)
+  read().setMap(map => pushMapBatch(map, [drag('green', 1)]))
+  vi.useFakeTimers({ now: Date.now() + 1000 })
+  onTestFinished(() => void vi.useRealTimers())
+  let isOver = false
+  const submitted = read()
+    .submit('')
+    .then(() => (isOver = true))
+  await vi.advanceTimersByTimeAsync(1000)
+
+  read().setMap(map => pushMapBatch(map, [drag('green', 2)]))
+  read().setSlot('layout', placed)
+  read().setTeeRemoved('White', true)
+  read().setDraft({ table: 'hole_tees', rowId: 'new:1/h1', field: 'yardage', value: 400 })
+  expect(store.state().content).toEqual(emptyDraft)
+  read().setDraft({ table: 'holes', rowId: 'h1', field: 'par', value: 5 }, 4)
+  expect(read().drafts.size).toBe(1)
+
+  expect(isOver).toBe(false)
+  read().setMapContext({ ...opened, readAt: Date.now() })
+  await submitted
+  read().setMap(map => pushMapBatch(map, [drag('green', 2)]))
+  expect(read().map.cursor).toBe(1)
 })
 
 const cardWith = (name: string, holes: { id: string; number: number }[] = []) => ({

@@ -1,13 +1,12 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { expect, test } from 'vitest'
-import { type DraftContent, emptyDraft } from '../../course/draft/draft-content'
+import type { DraftContent } from '../../course/draft/draft-content'
 import { openScreen } from '../kit/test-screen'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { forgetfulJournal } from './draft-journal'
 import type { DraftClient } from './draft-saver'
 import { createDraftStore } from './draft-store'
-import { newCourseDraft } from './new-course-draft.fixture'
 import type { draftSubmits } from './submit-draft'
 import { DraftContext, useDraft } from './use-draft'
 import { useWithSubmitted } from './use-with-submitted'
@@ -63,17 +62,4 @@ test('what was discarded is gone at once', async () => {
   const { store, text } = await openGround()
   await act(async () => store.empty())
   expect(text()).toBe('parkland')
-})
-
-test('a tee that was just submitted takes no edits: they would be lost when it gets its own id', () => {
-  const { store, operations, source } = newCourseDraft()
-  const yards = (tee: string) => ({ table: 'hole_tees', rowId: `${tee}/h1`, field: 'yardage' })
-  const submitted = { ...emptyDraft, addedRows: ['new:1'] }
-  store.learn({ unread: [{ content: submitted, since: 1 }] })
-  operations.setAddedRows(['new:2'])
-  for (const tee of ['new:1', 'new:2', 'white']) operations.setDraft({ ...yards(tee), value: 400 })
-  expect([...source.read().drafts.values()].map(({ rowId }) => rowId)).toEqual([
-    'new:2/h1',
-    'white/h1',
-  ])
 })

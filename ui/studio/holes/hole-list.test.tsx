@@ -2,7 +2,6 @@
 import { act } from 'react'
 import { expect, test } from 'vitest'
 import type { DraftChange } from '../../../course/draft/draft-change'
-import { emptyDraft } from '../../../course/draft/draft-content'
 import type { HoleElement } from '../../../course/draft/hole-edits'
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
@@ -31,7 +30,6 @@ const Holes = ({ layout }: { layout: DirectoryHoleLayout }) => (
 )
 
 async function openHoles(
-  unread: CourseDraft['unread'] = [],
   holes: DirectoryHoleLayout['holes'] = [hole(1), hole(2)],
   lines: CourseDraft['lines'] = [],
 ) {
@@ -39,7 +37,6 @@ async function openHoles(
   let changes: readonly DraftChange[] = []
   const draft: CourseDraft = {
     ...detachedDraft(() => {}),
-    unread,
     lines,
     slot: () => changes,
     setSlot: (_name, next) => {
@@ -71,7 +68,7 @@ test('tees that wait to be submitted are told of', async () => {
   const removed = { change: { op: 'removeTee', name: 'Red' }, origin: { part: 'card' } } as const
   const told = 'shows here once it is submitted'
   expect((await openHoles()).text()).not.toContain(told)
-  expect((await openHoles([], [hole(1)], [removed])).text()).toContain(told)
+  expect((await openHoles([hole(1)], [removed])).text()).toContain(told)
 })
 
 test('whoever goes on to another hole places nothing on the one before', async () => {
@@ -82,14 +79,6 @@ test('whoever goes on to another hole places nothing on the one before', async (
   expect(text()).not.toContain('to place a pin')
 })
 
-test('a hole with a new number is left alone until it is read with it', async () => {
-  const order: DraftChange[] = [{ op: 'holeOrder', order: [2, 1] }]
-  const content = { ...emptyDraft, slots: { terrain: [], layout: order } }
-  const { find, click, edits } = await openHoles([{ content, since: 1 }])
-  await click(find('[aria-label="Remove pin 1"]'))
-  expect(edits()).toEqual([])
-})
-
 test('a tee box whose tee is not on the card can be removed, and a second pin for a day says what becomes of it', async () => {
   const place = { lon: 0, lat: 0 }
   const elements: HoleElement[] = [
@@ -97,7 +86,7 @@ test('a tee box whose tee is not on the card can be removed, and a second pin fo
     { ...place, key: 'pin-1-friday', kind: 'pin', pinDay: 'friday' },
     { ...place, key: 'pin-1-7', kind: 'pin', pinDay: 'friday' },
   ]
-  const { find, click, text, edits } = await openHoles([], [{ ...hole(1), elements }])
+  const { find, click, text, edits } = await openHoles([{ ...hole(1), elements }])
   expect(text().match(/Pin \d has this day, too/g)).toEqual(['Pin 1 has this day, too'])
   await click(find('[aria-label="Remove the Gold tee box"]'))
   expect(edits()).toEqual([{ op: 'layoutRemove', key: 'tee-1-Gold' }])

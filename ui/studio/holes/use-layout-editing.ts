@@ -23,9 +23,8 @@ import { pinPositionOnGreen } from '../../../course/layout/holes/green-measures'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
-import { sayJustAdded } from '../../draft/say-just-added'
 import { DraftContext, useDraft } from '../../draft/use-draft'
-import { useUnread, useWithSubmitted } from '../../draft/use-with-submitted'
+import { useWithSubmitted } from '../../draft/use-with-submitted'
 import { useUndoOf } from '../use-step-undo'
 import { createHoleReader } from './laid-holes'
 import { createLayoutEditor, type StoredElement } from './layout-editor'
@@ -118,10 +117,9 @@ export function useLayoutEditing(options: Options) {
     return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)
   }, [readHoles, shownOrder, edits, dragged])
 
-  const isToRead = useUnread(readAt).length > 0
-  const latest = useRef({ holes, placing, order, numbers, activeHole, isToRead })
+  const latest = useRef({ holes, placing, order, numbers, activeHole })
   useEffect(() => {
-    latest.current = { holes, placing, order, numbers, activeHole, isToRead }
+    latest.current = { holes, placing, order, numbers, activeHole }
     storedNow.current = stored
   })
   const isPractice = layout.isPracticeFacility === true
@@ -135,7 +133,7 @@ export function useLayoutEditing(options: Options) {
       latest.current.holes.flatMap(({ elements }) => elements).find(one => one.key === key)
     const placeElementAt = (at: LatLon) => {
       const { placing, holes } = latest.current
-      if (!placing || isUnread()) return
+      if (!placing) return
       const { holeNumber, type: kind, label } = placing
       const elements = holes.find(hole => hole.holeNumber === holeNumber)?.elements ?? []
       const ofKind = (kind: HoleElement['kind']) => elements.filter(one => one.kind === kind)
@@ -158,15 +156,6 @@ export function useLayoutEditing(options: Options) {
         keepsKey: kind === 'pin' && isPractice,
       })
       setPlacing(null)
-    }
-    /**
-     * Holes, tees and pins go by their numbers, names and days. After a submit, what the page knows by one may
-     * be something else to the server, and the layout is soon read.
-     */
-    const isUnread = () => {
-      const { isToRead } = latest.current
-      if (isToRead) sayJustAdded()
-      return isToRead
     }
     return {
       selectElement,
@@ -200,11 +189,10 @@ export function useLayoutEditing(options: Options) {
         const isNew = Object.entries(fields).some(
           ([field, value]) => (element?.[field as keyof PinFields] ?? null) !== value,
         )
-        if (isNew && !isUnread()) editor.retag(key, fields)
+        if (isNew) editor.retag(key, fields)
       },
 
       deleteLayoutElement(key: string) {
-        if (isUnread()) return
         const playedFrom = latest.current.holes
           .flatMap(({ elements }) => elements)
           .filter(({ kind, target }) => kind === 'teeBox' && target === key)
@@ -222,11 +210,10 @@ export function useLayoutEditing(options: Options) {
       /** One drag is one step to undo. */
       drop() {
         const moved = drag.letGo()
-        if (moved && !isUnread()) editor.move(moved.key, moved.at)
+        if (moved) editor.move(moved.key, moved.at)
       },
 
       moveHole(from: number, to: number) {
-        if (isUnread()) return
         const { order, numbers, activeHole, placing } = latest.current
         const next = moveEntry(order, from, to)
         // What is being worked on stays the same ground.

@@ -1,17 +1,14 @@
 /** How the studio's steps change the map's part of a draft. */
-import { isLayerOp, isSourceEdit } from '../../../course/draft/change-keys'
+import { isLayerOp } from '../../../course/draft/change-keys'
 import type { MapBatchChange } from '../../../course/draft/draft-change'
-import type { DraftContent } from '../../../course/draft/draft-content'
 import {
   applyGroundBlockEdits,
   type MapHistory,
   pushMapBatch,
   withoutMapChanges,
 } from '../../../course/draft/map-history'
-import { isAboutAny, namesUntilRead } from '../../../course/draft/names-until-read'
 import { newNumber } from '../../../course/draft/new-number'
 import type { ReadyEditorRecord } from '../../../server/types/directory-course'
-import { sayJustAdded } from '../../draft/say-just-added'
 import type { DraftSource } from '../../draft/use-draft'
 import type { CourseMapEditor } from './course-map-editor'
 
@@ -23,25 +20,12 @@ type Edits = Pick<
 export function mapEdits(
   draft: DraftSource | null,
   look: ReadyEditorRecord['look'] | undefined,
-  /**
-   * What the map still shows by the names that the draft gave it. That may be for longer than the
-   * course is read: its shapes have to be built, too.
-   */
-  submitted: readonly Pick<DraftContent, 'map' | 'slots'>[] = [],
 ): Edits {
   // Always from the newest history: several edits may come before the page is drawn again.
   const change = (next: (map: MapHistory) => MapHistory) => draft?.read().setMap(next)
   const apply = (batch: readonly MapBatchChange[]) => {
-    const unread = [...submitted, ...(draft?.read().unread ?? []).map(({ content }) => content)]
-    // Shapes are told by their places on the footprint, and the map still has the one before.
-    const isMoved =
-      batch.some(isSourceEdit) &&
-      unread.some(({ slots }) => slots.terrain.some(({ op }) => op === 'canvas'))
-    const names = unread.flatMap(({ map }) => namesUntilRead(map))
-    const isTaken = !isMoved && !isAboutAny(batch, names)
-    if (isTaken) change(map => pushMapBatch(map, batch))
-    else sayJustAdded()
-    return isTaken
+    change(map => pushMapBatch(map, batch))
+    return draft?.read().unread.length === 0
   }
   return {
     apply,

@@ -88,12 +88,9 @@ test('a gesture goes to the tree areas, or to what a shape has become since it w
     )
   expect(sort('golf', { changed: [moved] })).toMatchObject({
     changes: [{ op: 'points', pointsId: 'p', points: moved.points }],
-    isTooLate: false,
   })
   const river = shape('copy', { surface: 'river' })
   expect(sort('golf', { added: [river] }).refusal).toContain('can be copied')
-  const renamed = { ...moved, id: 'before-submit' }
-  expect(sort('golf', { changed: [renamed] })).toMatchObject({ changes: [], isTooLate: true })
   expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood.points])
   expect(sort('trees', { changed: [area, moved], added: [wood], removed: ['area'] })).toMatchObject(
     {

@@ -28,8 +28,6 @@ type Editing = Omit<ShapeEditing, 'newId'> & {
 
 type SortedGesture = ShapeChanges & {
   treeAreas: { drawn: Ring[]; changed: LayoutFeature[]; removed: string[] }
-  /** It was about a shape that got another name meanwhile, as the course was read with it. */
-  isTooLate: boolean
 }
 
 /** A copy, or a part of a shape, is stored as if it had been drawn. */
@@ -51,13 +49,7 @@ export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture
     ...shapes,
     refusal: shapes.refusal ?? copyBlockReason(edits.added),
     treeAreas: treeAreaEdits(edits, treeAreas),
-    isTooLate: !isAllKnown(edits, [...layout.features, ...treeAreas]),
   }
-}
-
-function isAllKnown({ changed, removed }: FeatureEdits, shapes: readonly LayoutFeature[]) {
-  const known = new Set(shapes.map(({ id }) => id))
-  return changed.every(({ id }) => known.has(id)) && removed.every(id => known.has(id))
 }
 
 function treeAreaEdits(

@@ -10,7 +10,6 @@ import { stepLayerKinds } from '../../../course/draft/studio-steps'
 import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument } from '../../../course/layout/records'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
-import { sayJustAdded } from '../../draft/say-just-added'
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
 import type { FeatureEdits, MapTool, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
@@ -161,7 +160,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         sources,
         layout,
         base,
-        stored: storedSources,
         steps,
         step,
         brush,
@@ -169,7 +167,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         drawnUnits,
       })
       const { changes, refusal, unitOfShape, treeAreas } = gesture
-      if (gesture.isTooLate) sayJustAdded()
       const filled = editAreas(treeAreas.changed, treeAreas.removed, treeAreas.drawn)
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
       const units = new Set([...unitsToSelect(told, layout, unitOfShape), ...filled])
@@ -178,22 +175,11 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         drawn.current = { ids, units }
       }
       const isTaken = apply(changes)
-      if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
+      const reason = isTaken ? refusal : null
+      if (reason || changes.length === 0 || !isTaken) setRefused({ reason })
       else setRefused(before => (before.reason ? { reason: null } : before))
     },
-    [
-      returns,
-      latest,
-      drawnUnits,
-      stepAreas,
-      editAreas,
-      base,
-      storedSources,
-      steps,
-      step,
-      brush,
-      apply,
-    ],
+    [returns, latest, drawnUnits, stepAreas, editAreas, base, steps, step, brush, apply],
   )
   // Whoever draws areas reads beside the map how many trees each has got: a selection would hide that.
   useSelectDrawn(drawn, shapes, tool.tool === 'select' ? stepAreas : noAreas, editor, selection)

@@ -19,12 +19,10 @@ import { treeCountAfterEdits } from '../../../course/draft/tree-tile-edits'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
-import { steadyList } from '../../../course/live/steady-list'
 import { failureReason } from '../../../course/sources/document/course-failure'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
-import type { UnreadEdits } from '../../draft/draft-state'
 import { DraftContext, useDraft } from '../../draft/use-draft'
-import { useWithSubmitted } from '../../draft/use-with-submitted'
+import { useUnread, useWithSubmitted } from '../../draft/use-with-submitted'
 import { isUnreachable } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
 import { useSameRecord } from '../../frame/use-same-record'
@@ -100,7 +98,9 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   const lastDrafted = useRef<DraftedCourse>(undefined)
   // What edits are laid over stays until the next is built: it must not go away under a player's hands.
   const storedBase = useSteady(ownBase)
-  const submitted = useSubmittedSince(useSteady(ownBase && readAt) ?? readAt)
+  const readNow = { doc, readAt }
+  const shownCourse = useSteady(ownBase || buildError ? readNow : undefined) ?? readNow
+  const submitted = useUnread(shownCourse.readAt)
   const base = useMemo(
     () => storedBase && withSubmitted(read, storedBase, submitted, groundOf(look)),
     [submitted, storedBase, read, look],
@@ -131,8 +131,8 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     [source, base, read, changesIn, shownGround],
   )
 
-  useMapContext(doc)
-  const edits = useMemo(() => mapEdits(source, doc?.look, submitted), [source, doc, submitted])
+  useMapContext(shownCourse)
+  const edits = useMemo(() => mapEdits(source, doc?.look), [source, doc])
   const treeTiles = useTreeTilesForFrame(courseId, base && doc?.frame)
   const layerChanges = useWithSubmitted(
     changesIn(map),
@@ -213,18 +213,6 @@ function useBuildCourse(
   )
 }
 
-/** Submitted after this was read, also what the draft has forgotten since another read. */
-function useSubmittedSince(readAt: number): readonly DraftContent[] {
-  const unread = useDraft(draft => draft.unread)
-  const last = useRef<readonly UnreadEdits[]>([])
-  const [steady] = useState(() => steadyList<DraftContent>())
-  const known = [...new Set([...last.current, ...unread])].filter(({ since }) => since >= readAt)
-  useLayoutEffect(() => {
-    last.current = known
-  })
-  return steady(known.map(({ content }) => content))
-}
-
 /** The last that there was. */
 function useSteady<Value>(built: Value | undefined): Value | undefined {
   const last = useRef<Value>(undefined)
@@ -257,12 +245,12 @@ function useWarmUp(base: LayoutBase | undefined): boolean {
 }
 
 /** Tells the draft what its edits are about. */
-function useMapContext(doc: Doc) {
+function useMapContext({ doc, readAt }: { doc: Doc; readAt: number }) {
   const setMapContext = useDraft(draft => draft.setMapContext)
   const { sources, live, look } = doc ?? {}
   const lookShown = look?.shown
   useEffect(() => {
-    setMapContext(sources ? { sources, live, ...(lookShown && { lookShown }) } : null)
-  }, [setMapContext, sources, live, lookShown])
+    setMapContext(sources ? { sources, live, ...(lookShown && { lookShown }), readAt } : null)
+  }, [setMapContext, sources, live, lookShown, readAt])
   useEffect(() => () => setMapContext(null), [setMapContext])
 }

@@ -11,10 +11,9 @@ type Props = { card: EditableCard; tees: readonly ListedTee[]; lastHole: number;
 
 /** A card for each set of tees. */
 export function TeesSection({ card, tees, lastHole, isNew }: Props) {
-  const draft = useDraft(({ addedRows, setAddedRows, unread }) => ({
+  const draft = useDraft(({ addedRows, setAddedRows }) => ({
     addedRows,
     setAddedRows,
-    unread,
   }))
   const [ticked, setTicked] = useState<ReadonlyMap<string, readonly string[]>>(new Map())
   const [begun, setBegun] = useState<string | null>(null)
