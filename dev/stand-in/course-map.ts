@@ -3,6 +3,7 @@ import type { Pin } from '../../course/layout/records'
 import { alignedFrame } from '../../course/sources/trace/canvas-datum'
 import type { CapturedShapes, EditorRecord } from '../../server/types/directory-course'
 import { nameOf } from './directory'
+import { withIslandsLeft } from './golf-shapes'
 import { canvasOf, hasRawHeightmap, rawHeightmapUrl } from './ground-canvas'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
@@ -88,7 +89,7 @@ export const courseMapRoutes: RouteGroup = {
         state: 'ready',
         revision: String(course.revision),
         ...course.rows,
-        golf: course.golf,
+        golf: course.golf.map(withIslandsLeft),
         sharedShapes: sharedShapesOf(course, state.courses),
         scenery: course.scenery ?? null,
       }

@@ -100,21 +100,24 @@ export function keepGolfEdit(
     return true
   }
   const island = islandOf(course, edit.unitId, live)
-  if (island) island.points = []
-  else removeOutline(course, shape)
+  if (island) island.points = placeOf(island)
+  else shape.removed = true
   return true
 }
 
 /** On the client's map, islands in these are shapes of their own. */
 const kindsWithIslands = ['tee', 'green', 'fairway', 'bunker', 'fringe']
 
-/** Its islands stay. */
-function removeOutline({ golf }: Course, shape: GolfShape) {
-  const islands = shape.rings.filter(({ role }) => role === 'inner')
-  if (!shape.removed && islands.length > 0 && kindsWithIslands.includes(shape.kind)) {
-    golf.push({ ...shape, id: `${shape.id}:islands`, rings: islands })
-  }
-  shape.removed = true
+/** Rings are told by their numbers, so that one that is gone leaves a place. */
+const placeOf = ({ points }: GolfShapeRing) => points.slice(0, 1)
+
+/** The islands of a shape that is gone stay, under the names that they had. */
+export function withIslandsLeft(shape: GolfShape): GolfShape {
+  if (!shape.removed || !kindsWithIslands.includes(shape.kind)) return shape
+  const rings = shape.rings.map(ring =>
+    ring.role === 'inner' ? ring : { ...ring, points: placeOf(ring) },
+  )
+  return { ...shape, removed: false, rings }
 }
 
 function reshape(course: Course, edit: Edit<'points'>, live: LiveMap) {

@@ -348,6 +348,10 @@ test('an island stays when the fairway around it goes or becomes something else'
   expect(after.outlines('osmGolf.islands.fairways')).toEqual(
     expect.arrayContaining(before.outlines('osmGolf.islands.fairways')),
   )
+  // What is set for them goes by these names.
+  expect(after.units).toEqual(
+    expect.arrayContaining(units.filter(({ slot }) => slot === 'osmGolf.islands.fairways')),
+  )
 
   await putBack(greatHeath)
   expect((await read()).live.sources).toEqual(live.sources)

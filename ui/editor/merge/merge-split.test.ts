@@ -22,6 +22,11 @@ test.each([
   expect(splitBlockReason([shape('a')], picked)).toBe(reason)
 })
 
+test('a cut along a straight edge is none', () => {
+  const [corner, ...others] = square(10)
+  expect(splitPolygonAt([corner!, [5, 0], ...others], 0, 2)).toBeNull()
+})
+
 test('each piece keeps its curves and closes along the chord', () => {
   const controls = octagon.map((_, index): Point[] => [
     [index, 0],

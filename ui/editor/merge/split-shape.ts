@@ -1,5 +1,6 @@
 /** Cuts an area in two along the straight line between two of its nodes. */
 import type { Line, Point } from '../../../course/geometry/point'
+import { ringArea } from '../../../course/geometry/ring-area'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { isClosed, straightPair } from '../bezier/bezier-controls'
 import { newShapeOf } from '../shape-transforms'
@@ -10,6 +11,9 @@ export interface SplitPiece {
 }
 
 type Controls = readonly Line[] | undefined
+
+/** In square metres. */
+const leastArea = 0.01
 
 /** Whether the nodes are neighbours on the closed outline. */
 export function areAdjacentPoints(count: number, i: number, j: number): boolean {
@@ -28,7 +32,8 @@ export function splitPolygonAt(
   const [low, high] = [Math.min(i, j), Math.max(i, j)]
   const inner = points.slice(low, high + 1)
   const outer = [...points.slice(high), ...points.slice(0, low + 1)]
-  if (inner.length < 3 || outer.length < 3) return null
+  // Along a straight edge, one of them would have no area.
+  if (ringArea(inner) < leastArea || ringArea(outer) < leastArea) return null
   if (bezierControls?.length !== count) return [{ points: inner }, { points: outer }]
   return [
     closedByChord(inner, bezierControls.slice(low, high)),
