@@ -26,6 +26,7 @@ import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
 import { keepAlignment } from './keep-alignment'
 import {
   changeBridges,
+  editedBridges,
   keepMapEdit,
   type LiveMap,
   outlineIdOf,
@@ -39,19 +40,24 @@ import type { Course } from './world/course/course'
 
 export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
   changeBridges(course, changes, live)
-  for (const change of changes.toSorted((a, b) => turnOf(a) - turnOf(b))) {
-    applyChange(course, change, live)
-  }
+  for (const change of inTurn(changes, live)) applyChange(course, change, live)
   settleTeeNames(course)
   followNewOutlines(course, changes, live)
   takeSurroundingsAlong(course, changes)
+}
+
+/** In the order in which they are made, and go back the other way round. */
+export function inTurn(changes: readonly DraftChange[], live?: LiveMap): DraftChange[] {
+  const ofBridges = new Set<DraftChange>(editedBridges(changes, live).flatMap(({ edits }) => edits))
+  const turn = (change: DraftChange) => (ofBridges.has(change) ? 0 : turnOf(change))
+  return changes.toSorted((a, b) => turn(a) - turn(b))
 }
 
 /**
  * A draft may add a tee in place of one that it removes, and sets the edges of a shore as it has drawn it.
  * Otherwise it names tees and places as they were before.
  */
-export function turnOf(change: DraftChange): number {
+function turnOf(change: DraftChange): number {
   if (change.op === 'removeTee') return 0
   if (change.op === 'waterStretch') return 2
   return change.op === 'canvas' || isTeeName(change) ? 3 : 1

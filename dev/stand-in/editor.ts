@@ -1,7 +1,7 @@
 /** The player's draft of a course, its submission and the versions that come of it. */
 import { randomUUID } from 'node:crypto'
 import type { DraftChange } from '../../course/draft/draft-change'
-import { applyChanges, turnOf } from './apply-changes'
+import { applyChanges, inTurn } from './apply-changes'
 import { teeBoxesGone } from './changed-card'
 import { findConflicts, findRefused } from './check-changes'
 import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draft-rules'
@@ -44,6 +44,7 @@ export const editorRoutes: RouteGroup = {
           nameOf,
         }
         const records = changes.map(change => historyRecords(change, where))
+        const recordsOf = new Map(changes.map((change, index) => [change, records[index]!]))
         const conflicts = [
           ...findConflicts(course, body?.baseRevision, changes, records),
           ...findClubConflicts(state, course.club, changes),
@@ -65,9 +66,7 @@ export const editorRoutes: RouteGroup = {
         const merge = changes.find(change => change.op === 'mergeListings')
         // It may have merged this course into another, which then has its history.
         const merged = merge && mergeListings(state, merge)
-        // In the order in which they were made: they go back the other way round.
-        const inTurn = [...changes.entries()].toSorted(([, a], [, b]) => turnOf(a) - turnOf(b))
-        const told = inTurn.flatMap(([index]) => records[index]!)
+        const told = inTurn(changes, body.live).flatMap(change => recordsOf.get(change)!)
         const made = [...gone, ...told, ...(merged?.changes ?? [])]
         publishVersion(call, merged?.survivor ?? course, made, { comment: body.comment })
       })

@@ -40,7 +40,7 @@ import { waterTagKeys } from '../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
 import { liveRowTables, projectCurve, slotPointOf } from '../../course/sources/trace/slot-datum'
 import type { ParkingTierRow } from '../../course/sources/trace/trace-input'
-import { type BridgeEdit, findBridge, withBridgeEdit } from './road-bridges'
+import { type BridgeEdit, findBridge, overItsBridges, withBridgeEdit } from './road-bridges'
 import type { Course, FormerRow, StoredRow } from './world/course/course'
 
 /** The part of the client's own map that its changes refer to. */
@@ -225,19 +225,25 @@ function wayOf(unitId: string): number {
 
 const roadsOf = (course: Course) => rowsOf(course, 'roads') as readonly OsmElement[]
 
-/** Clients know a bridge by its outline alone; it is kept in the row of its road. */
-export function changeBridges(course: Course, changes: readonly DraftChange[], live: LiveMap) {
-  const before = roadsOf(course)
-  for (const { id, slot, value } of live?.sources.units ?? []) {
+export function editedBridges(changes: readonly DraftChange[], live: LiveMap) {
+  return (live?.sources.units ?? []).flatMap(({ id, slot, value }) => {
     const outline = slot === 'osmCtx.bridges' && listOf(live, pointListOf(value))
-    if (!outline) continue
+    if (!outline) return []
     const edits = changes.filter((change): change is BridgeEdit =>
       change.op === 'points'
         ? change.pointsId === outline.id
         : (change.op === 'unit' || change.op === 'remove') && change.unitId === id,
     )
+    return edits.length > 0 ? [{ outline, edits }] : []
+  })
+}
+
+/** Clients know a bridge by its outline alone; it is kept in the row of its road. */
+export function changeBridges(course: Course, changes: readonly DraftChange[], live: LiveMap) {
+  const before = roadsOf(course)
+  for (const { outline, edits } of editedBridges(changes, live)) {
     const { frame } = live!
-    const found = edits.length > 0 && findBridge(before, outline.points, frame)
+    const found = findBridge(before, outline.points, frame)
     if (!found) continue
     const { place } = found
     let { span } = found
@@ -313,12 +319,16 @@ function changeUnit(
   const table = tableOfSlot(slot)
   if (!slot || !table) return
   const shown = recordOf(recordOf(unit?.value).tags)
+  const sent = recordOf(recordOf(value).tags)
+  const isSame = ([key]: [string, unknown]) => shown[key] === sent[key]
   const change = (element: OsmElement): OsmElement => {
-    // What the drawing of the course says nothing of stays.
-    const hidden = Object.entries(element.tags ?? {}).filter(([key]) => !Object.hasOwn(shown, key))
+    // What the client has not changed stays, as the bridges of a road.
+    const kept = Object.entries(element.tags ?? {}).filter(isSame)
+    const changed = Object.entries(sent).filter(one => !isSame(one))
     const point = slotPointOf(slot, value)
     const place = point && { lon: point[0], lat: point[1] }
-    return { ...element, ...place, tags: tagsOf(slot, value, Object.fromEntries(hidden)) }
+    const tags = Object.fromEntries([...kept, ...changed]) as OsmTags
+    return { ...element, ...place, tags: tagsOf(slot, { ...recordOf(value), tags }, {}) }
   }
   changeElement(course, row?.id ?? row?.ref ?? rowNameOf(live, unitId), change, table)
 }
@@ -379,13 +389,14 @@ function reshapeRow(
     const after = closedLike(before, sent)
     const geometry = positionsOf(after)
     const nodeTags = member ? tags : withRoof(withNodeTags(tags, before, after), before, after)
-    return {
+    const reshaped = {
       ...element,
       ...(member
         ? { members: members!.map(one => (one === member ? { ...one, geometry } : one)) }
         : { geometry }),
       tags: withCurveTag(nodeTags, before, after, sentCurve),
     }
+    return overItsBridges(reshaped, element, frame)
   }
   changeElement(course, name, change, tableOfSlot(slot))
 }

@@ -17,23 +17,34 @@ const samePlaceM = 0.01
 
 /** Which of the roads has a bridge there, and the words that mark the stretch. */
 export function findBridge(roads: readonly OsmElement[], outline: Line, frame: Frame) {
-  const { toCanvas } = datumConverter(frame, 'source')
-  for (const [place, { geometry, tags = {} }] of roads.entries()) {
-    const isTaggedBridge = isBridgeRoad(tags)
-    const points = osmPoints(geometry).map(toCanvas)
-    for (const span of isTaggedBridge ? [''] : (tags[spansKey]?.split(';') ?? [])) {
-      const road = {
-        points,
-        isTaggedBridge,
-        kind: 'road_bridge',
-        tags: { [spansKey]: span },
-      } as const
-      const [bridge] = bridgesFromLines([road], (lon, lat) => toCanvas([lon, lat]))
-      const isThere = (end: Point) => nearestOnLine(end, bridge!.points).distance < samePlaceM
+  for (const [place, road] of roads.entries()) {
+    for (const span of isBridgeRoad(road.tags ?? {}) ? [''] : spansOf(road)) {
+      const bridge = bridgeAt(road, span, frame)
+      const isThere = (end: Point) => nearestOnLine(end, bridge!).distance < samePlaceM
       if (bridge && endsOf(outline).every(isThere)) return { place, span }
     }
   }
   return undefined
+}
+
+const spansOf = ({ tags }: OsmElement) => tags?.[spansKey]?.split(';') ?? []
+
+/** Without a span, the whole road is one. */
+function bridgeAt({ geometry }: OsmElement, span: string, frame: Frame): Line | undefined {
+  const { toCanvas } = datumConverter(frame, 'source')
+  const points = osmPoints(geometry).map(toCanvas)
+  const tags = { [spansKey]: span }
+  const road = { points, isTaggedBridge: !span, kind: 'road_bridge', tags } as const
+  return bridgesFromLines([road], (lon, lat) => toCanvas([lon, lat]))[0]?.points
+}
+
+/** The road as it was reshaped, but for its bridges, which stay where they were. */
+export function overItsBridges(road: OsmElement, before: OsmElement, frame: Frame): OsmElement {
+  const { toLonLat } = datumConverter(frame, 'source')
+  return spansOf(before).reduce((led, span) => {
+    const bridge = bridgeAt(before, span, frame)
+    return bridge ? withBridgeMoved(led, span, bridge.map(toLonLat), frame).road : led
+  }, road)
 }
 
 const endsOf = (line: Line): [Point, Point] => [line[0]!, line.at(-1)!]

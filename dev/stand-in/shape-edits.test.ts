@@ -261,9 +261,16 @@ describe('a mapped bridge', () => {
     const kind = value.kind === 'path_bridge' ? 'road_bridge' : 'path_bridge'
     const { id: movedId, outline: __, ...movedValue } = moved!
     const tags = { ...movedValue.tags, 'bridge:name': 'Swilcan; 5 %, old' }
+    const roads = before.units.filter(({ slot }) => slot === 'osmCtx.roadLines')
+    const repaved = [moved!, deleted!].map(({ sourceIndex }): SourceEdit => {
+      const road = roads[sourceIndex]!
+      return { op: 'unit', unitId: road.id, value: { ...(road.value as object), surface: 'dirt' } }
+    })
     const edits: SourceEdit[] = [
       { op: 'points', pointsId, points: to },
       { op: 'unit', unitId: movedId, value: { ...movedValue, tags } },
+      // The road is sent as the page has it, with its bridges as they were.
+      ...repaved,
       { op: 'unit', unitId, value: { ...value, kind } },
       // Whoever moves a bridge may delete it all the same.
       { op: 'points', pointsId: deleted!.outline.id, points: deleted!.outline.points.slice(0, 2) },
