@@ -7,8 +7,8 @@ const known: readonly RegExp[] = [
   // The stand-in has no words for some fences and paths, and keeps no curves of bridges.
   /(fence|path) line: (fenceType|strokeWidth)/,
   /bridge line: curves/,
-  // A bridge whose road is changed along with it may be gone, or back.
-  /bridge line: (gone|new|elsewhere)/,
+  // To the stand-in, a bridge that was moved off its road is still a part of it, and goes with it.
+  /bridge line: gone/,
   // Whether a boundary is played is only known once it is on the course.
   /out_of_bounds polygon: notPlayed/,
 ]
