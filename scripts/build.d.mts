@@ -1,0 +1,5 @@
+export function buildNodeProgram(
+  entry: string,
+  name: string,
+  options?: { outDir?: string },
+): Promise<unknown>
