@@ -1,15 +1,17 @@
 /** The archived source of a published version, put back into an editor project. */
-import { mkdir, mkdtemp, rm, rmdir, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, rmdir, stat, writeFile } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import type { ApiAuth } from '../../bridge/types/sync'
 import { movePatiently } from '../files/move-patiently'
 import { resolveInside } from '../files/resolve-inside'
+import type { HostContext } from '../host-context'
 import { coursesServer } from '../network/courses-server'
 import { downloadStoredFile } from '../network/stored-files'
 import { extractZipEntry, readZipDirectory } from '../zip/read-zip'
 import { isPluginName } from './course-plugin-name'
 import { pluginHasFiles, pluginsFolder } from './course-plugins'
 import { contentDescriptor, isPluginContent } from './foreign-content'
+import { withProjectNoted } from './work-in-projects'
 
 interface ArchivedSource {
   zipPath: string
@@ -18,15 +20,21 @@ interface ArchivedSource {
 
 const sourcesOf = (projectFolder: string) => join(projectFolder, 'Saved', 'PluginSources')
 
-/** What a launcher that was killed has left there; only before anything is downloaded. */
-export const clearPluginSources = (projectFolder: string) =>
-  rm(sourcesOf(projectFolder), { recursive: true, force: true })
+/** What a launcher that was killed has left there. Those since `startedAt` may be in use. */
+export async function clearPluginSources(projectFolder: string, startedAt: number): Promise<void> {
+  for (const name of await readdir(sourcesOf(projectFolder)).catch(() => [])) {
+    const folder = join(sourcesOf(projectFolder), name)
+    const found = await stat(folder).catch(() => undefined)
+    if (found && found.mtimeMs < startedAt) await rm(folder, { recursive: true, force: true })
+  }
+}
 
 /**
  * Downloads the archive into a folder of the project, since it can be larger than the memory,
  * and removes what is left there when the work ends.
  */
-export async function withArchivedSource<T>(
+export function withArchivedSource<T>(
+  host: Pick<HostContext, 'userDataFolder'>,
   auth: ApiAuth,
   source: {
     projectFolder: string
@@ -39,19 +47,21 @@ export async function withArchivedSource<T>(
   work: (archive: ArchivedSource) => Promise<T>,
 ): Promise<T> {
   const { projectFolder, courseId, versionId, what = 'plugin-source download', signal } = source
-  const parent = sourcesOf(projectFolder)
-  await mkdir(parent, { recursive: true })
-  const folder = await mkdtemp(join(parent, 'source-'))
-  try {
-    const courses = coursesServer(auth, 'source download url', signal)
-    const { downloadUrl } = await courses.getVersionSourceUrl(courseId, versionId)
-    if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
-    const zipPath = join(folder, 'source.zip')
-    await downloadStoredFile(downloadUrl, zipPath, { what, signal })
-    return await work({ zipPath, plugin: await archivePluginName(zipPath) })
-  } finally {
-    await rm(folder, { recursive: true, force: true }).catch(() => {})
-  }
+  return withProjectNoted(host, projectFolder, async () => {
+    const parent = sourcesOf(projectFolder)
+    await mkdir(parent, { recursive: true })
+    const folder = await mkdtemp(join(parent, 'source-'))
+    try {
+      const courses = coursesServer(auth, 'source download url', signal)
+      const { downloadUrl } = await courses.getVersionSourceUrl(courseId, versionId)
+      if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
+      const zipPath = join(folder, 'source.zip')
+      await downloadStoredFile(downloadUrl, zipPath, { what, signal })
+      return await work({ zipPath, plugin: await archivePluginName(zipPath) })
+    } finally {
+      await rm(folder, { recursive: true, force: true }).catch(() => {})
+    }
+  })
 }
 
 /** The plugin is named by its descriptor at the archive's root. */

@@ -54,7 +54,7 @@ export function registerVersions(handlers: HandlerTable, host: HostContext): voi
     host.jobs.run(caller, { kind: 'restore', courseId }, async signal => {
       const project = await projectFolder()
       const source = { projectFolder: project, courseId, versionId, signal }
-      await withArchivedSource(auth, source, async archive => {
+      await withArchivedSource(host, auth, source, async archive => {
         const { plugin } = archive
         if (await pluginHasFiles(project, plugin)) {
           throw new Error(`Plugin "${plugin}" is already present locally — nothing to restore.`)

@@ -33,13 +33,11 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
       await restoreParkedPlugins(project, startedAt)
       await restoreLeftMirrorFiles(project)
       await clearStaging(project)
+      await clearPluginSources(project, startedAt)
     })
   }
   // Nobody should have to look for upgrades to find their own plugin again.
-  oneAtATime(async () => {
-    await clearPluginSources((await host.settings.getSettings()).installDir)
-    await clearUpAfterLastRun()
-  }).catch(error => console.error(`[recook] ${errorMessage(error)}`))
+  oneAtATime(clearUpAfterLastRun).catch(error => console.error(`[recook] ${errorMessage(error)}`))
 
   handlers.handle('recookScan', async (_caller, auth) => {
     const target = await findTargetEngine(host)
@@ -109,7 +107,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
     const present = await basePluginIn(project.installDir, String(courseId))
     if (present) return sourceIn(project, present, true)
     const source = { projectFolder: project.installDir, courseId, versionId }
-    return withArchivedSource(auth, source, async archive => {
+    return withArchivedSource(host, auth, source, async archive => {
       const { plugin } = archive
       const alreadyPresent = await pluginHasFiles(project.installDir, plugin)
       if (!alreadyPresent) {

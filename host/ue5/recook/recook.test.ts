@@ -193,6 +193,8 @@ test.each([
   await engine.misbehave()
   await new Promise(resolve => setTimeout(resolve, 500))
   expect(await plugins()).toEqual([plugin])
+  const sources = join(project.folder, 'Saved', 'PluginSources')
+  expect(await readdir(sources).catch(() => [])).toEqual([])
   expect(await read(...tree())).toBe('my own work')
   expect(await readFile(material, 'utf8')).toBe('granite')
 })

@@ -19,7 +19,7 @@ export async function prepareSourceRebuild(rebuild: Rebuild): Promise<RecookOutc
   try {
     tell('downloading plugin source')
     const source = { projectFolder: project, courseId, versionId, what: 'source download', signal }
-    return await withArchivedSource(auth, source, async archive => {
+    return await withArchivedSource(host, auth, source, async archive => {
       const { plugin } = archive
       const extract = () => {
         tell('extracting into Plotwright project')
