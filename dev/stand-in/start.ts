@@ -146,13 +146,14 @@ export async function startStandIn({
     const { method = 'GET', url = '/' } = request
     const { pathname, searchParams } = new URL(url, 'http://stand-in')
     const [, feed, path] = /^\/(feed|project)(\/.+)$/.exec(pathname) ?? []
+    const body = path ? undefined : await readBody(request)
+    requests.push({ method, path: url, body: body instanceof Uint8Array ? undefined : body })
+    // Somebody may work with this server all day.
+    if (requests.length > 1000) requests.shift()
     if (path) {
-      requests.push({ method, path: url, body: undefined })
       await (feed === 'feed' ? game : project.feed).handle(request, response, path)
       return
     }
-    const body = await readBody(request)
-    requests.push({ method, path: url, body })
     if (method === 'GET' && pathname === '/api/directory/builds/events') {
       builds.stream(response, searchParams.get('courses') ?? '')
       return
@@ -217,7 +218,7 @@ export async function startStandIn({
     },
     /** What a launcher is started with to use this server. */
     environment: developmentEnvironment(address()),
-    /** What was asked since the start or the last reset. */
+    /** What was asked since the start or the last reset: the latest, and without files. */
     requests,
     reset() {
       seeded = undefined
