@@ -43,8 +43,8 @@ import { untilAborted } from '../build/until-aborted'
 import { surroundingsChangeWords } from '../surroundings/surroundings-choice'
 import {
   canMeasureView,
+  measureViewshed,
   measuringLabel,
-  ViewshedJob,
   ViewshedStopped,
   viewNeedsMeasuring,
 } from '../surroundings/viewshed-job'
@@ -214,7 +214,7 @@ export class TerrainJobs {
     )
     const view = await untilAborted(reading, signal)
     if (!viewNeedsMeasuring(view) || !canMeasureView()) return view
-    return this.#keepView(await ViewshedJob(this.directoryId, { ...watcher, signal }))
+    return this.#keepView(await measureViewshed(this.directoryId, { ...watcher, signal }))
   }
 
   #keepView(view: FootprintViewState) {
@@ -230,7 +230,7 @@ export class TerrainJobs {
     const { signal } = running
     try {
       const watcher = this.#watcher(running)
-      const view = this.#keepView(await ViewshedJob(this.directoryId, { ...watcher, signal }))
+      const view = this.#keepView(await measureViewshed(this.directoryId, { ...watcher, signal }))
       this.#end(running, { kind: 'idle' })
       return view
     } catch (error) {

@@ -33,7 +33,7 @@ export const viewNeedsMeasuring = (state: FootprintViewState | null | undefined)
 
 type Watcher = { report: Report; onJob?: (job: JobProgress) => void; signal?: AbortSignal }
 
-export async function ViewshedJob(
+export async function measureViewshed(
   directoryId: string,
   { report, onJob, signal }: Watcher,
 ): Promise<FootprintViewState> {
