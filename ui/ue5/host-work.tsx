@@ -27,9 +27,9 @@ const works: Record<HostJobKind, Work | null> = {
 export const holdsEditor = ({ kind }: HostJob) => works[kind]?.cancel === 'cancelUe5'
 
 /** Whether a job has to do with a course's plugins or packages. */
-export const worksOn = ({ courseId: of, files = [] }: HostJob, courseId: string) =>
-  of === courseId ||
-  files.some(file => exportPluginOf(file.replace(/^.*[/\\]/s, ''), courseId) !== undefined)
+export const worksOn = ({ courseId, files = [] }: HostJob, projectId: string) =>
+  courseId === projectId ||
+  files.some(file => exportPluginOf(file.replace(/^.*[/\\]/s, ''), projectId) !== undefined)
 
 /** What is under way, each with its way to end it. */
 export function HostWork({ jobs }: { jobs: readonly HostJob[] }) {

@@ -8,12 +8,12 @@ const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 export function groupExports(
   exports: readonly ExportZipEntry[],
   versions: readonly CoursePluginVersion[],
-  courseId: string,
+  projectId: string,
 ) {
   const ofPlugin = new Map<string, ExportZipEntry[]>(versions.map(({ plugin }) => [plugin, []]))
   const others: ExportZipEntry[] = []
   for (const zip of exports) {
-    const name = exportPluginOf(zip.fileName, courseId)
+    const name = exportPluginOf(zip.fileName, projectId)
     const version = name && versions.find(({ plugin }) => isSame(plugin, name))
     if (version) ofPlugin.get(version.plugin)!.push(zip)
     else others.push(zip)
@@ -21,8 +21,8 @@ export function groupExports(
   return { ofPlugin, others }
 }
 
-export const testInstallOf = (installs: readonly TestInstall[], courseId: string) =>
-  installs.find(install => isSame(install.courseId, courseId)) ?? null
+export const testInstallOf = (installs: readonly TestInstall[], projectId: string) =>
+  installs.find(install => isSame(install.courseId, projectId)) ?? null
 
 export const testTargetWords = (target: GameTarget | undefined) =>
   target === 'dev-package' ? 'the dev game package' : 'your local game copy'

@@ -3,7 +3,7 @@ import type { Ue5ProgressEvent } from '../../../bridge/types/ue5'
 import { groupExports } from './course-exports'
 import { briefMessage, exportJobOf, exportTitle } from './export-job'
 
-const courseId = '12345678-77aa-4000-8000-000000000001'
+const projectId = '12345678-77aa-4000-8000-000000000001'
 
 test('exports stand under their plugin, and without one among the others', () => {
   const zip = (fileName: string) => ({ path: fileName, fileName, sizeBytes: 1, modifiedMs: 1 })
@@ -13,7 +13,7 @@ test('exports stand under their plugin, and without one among the others', () =>
     'Pine_12345678_2.zip',
     'Pine_12345678_v2.zip',
   ].map(zip)
-  const { ofPlugin, others } = groupExports([own!, later!, lost!], [version], courseId)
+  const { ofPlugin, others } = groupExports([own!, later!, lost!], [version], projectId)
   expect(ofPlugin.get('Pine_12345678')).toEqual([own, later])
   expect(others).toEqual([lost])
 })

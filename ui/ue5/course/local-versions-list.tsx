@@ -52,16 +52,16 @@ export const PluginsToExport = ({
 
 /** The same plugins with the packages that were cooked from each. */
 export function PluginsToPublish({
-  courseId,
+  projectId,
   exports,
   work,
   ...list
 }: ListProps & {
-  courseId: string
+  projectId: string
   exports: readonly ExportZipEntry[]
   work: ExportRowWork
 }) {
-  const { ofPlugin, others } = groupExports(exports, list.versions, courseId)
+  const { ofPlugin, others } = groupExports(exports, list.versions, projectId)
   const { tests } = work
   const { installed, target } = tests
   const isOrphan =

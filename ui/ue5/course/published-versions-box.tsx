@@ -22,7 +22,7 @@ import { staleAfterPublishing } from './stale-after-publishing'
 import { type VersionChange, versionChanges } from './version-changes'
 
 type PublishedVersionsBoxProps = {
-  courseId: string
+  projectId: string
   published: UseQueryResult<PublishedVersion[]>
   /** Something is at work on the course's files. */
   isBusy: boolean
@@ -30,7 +30,7 @@ type PublishedVersionsBoxProps = {
 
 /** Every version of the course that the server holds; players download the active one. */
 export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
-  const { courseId, published, isBusy } = props
+  const { projectId, published, isBusy } = props
   const cache = useQueryClient()
   const { data: versions } = published
   const [asked, ask] = useState<{ change: VersionChange; version: PublishedVersion } | null>(null)
@@ -39,17 +39,17 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
   const onSaved = () => ask(null)
   const writes = {
     activate: useWrite({
-      write: (id: string) => coursesApi.setActiveVersion(courseId, id),
+      write: (id: string) => coursesApi.setActiveVersion(projectId, id),
       stale,
       onSaved,
     }),
     deactivate: useWrite({
-      write: (id: string) => coursesApi.deactivateVersion(courseId, id),
+      write: (id: string) => coursesApi.deactivateVersion(projectId, id),
       stale,
       onSaved,
     }),
     delete: useWrite({
-      write: (id: string) => coursesApi.deleteVersion(courseId, id),
+      write: (id: string) => coursesApi.deleteVersion(projectId, id),
       stale,
       onSaved,
     }),
@@ -61,7 +61,7 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
     const bridge = getBridge()
     if (!bridge) return
     showToast('Downloading plugin source…', 'info')
-    const restoring = withLogin(auth => bridge.restoreCourseSource(auth, courseId, version.id))
+    const restoring = withLogin(auth => bridge.restoreCourseSource(auth, projectId, version.id))
     await tellOwnEnd(restoring, answer => tellRestoreEnd(answer, cache))
   }
 
@@ -75,9 +75,9 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
       ...(platforms.length > 0
         ? platforms.map(({ platform }) => ({
             label: `Download ${platform}`,
-            onClick: () => download(courseId, version, platform),
+            onClick: () => download(projectId, version, platform),
           }))
-        : [{ label: 'Download', onClick: () => download(courseId, version) }]),
+        : [{ label: 'Download', onClick: () => download(projectId, version) }]),
       ...(hasSourceArchive
         ? [
             {
@@ -150,11 +150,11 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
   )
 }
 
-async function download(courseId: string, version: PublishedVersion, platform?: string) {
+async function download(projectId: string, version: PublishedVersion, platform?: string) {
   const { fileName } = version.platforms.find(one => one.platform === platform) ?? version
   try {
     const { downloadUrl } = await untilSignedIn(() =>
-      coursesApi.getVersionDownloadUrl(courseId, version.id, platform),
+      coursesApi.getVersionDownloadUrl(projectId, version.id, platform),
     )
     const bridge = getBridge()
     if (!bridge) {

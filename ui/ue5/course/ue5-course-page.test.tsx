@@ -10,7 +10,7 @@ import { openAt, testAccount } from '../../frame/test-app'
 import { UnsavedChangesProvider } from '../../frame/unsaved-changes'
 import Ue5CoursePage from './ue5-course-page'
 
-const courseId = '3f2a9c1b-77aa-4000-8000-000000000001'
+const projectId = '3f2a9c1b-77aa-4000-8000-000000000001'
 const plugin = 'Pine_Hill_3f2a9c1b'
 const zip = (fileName: string) => ({
   path: `/x/${fileName}`,
@@ -35,7 +35,7 @@ function serve(versions: object[] = []) {
     const path = String(input)
     asked.push(`${init?.method ?? 'GET'} ${path}`)
     if (path.includes('/versions')) return Response.json({ items: versions })
-    return Response.json({ course: { id: courseId, title: 'Pine Hill' } })
+    return Response.json({ course: { id: projectId, title: 'Pine Hill' } })
   })
   return asked
 }
@@ -73,7 +73,7 @@ const openPage = (step: 3 | 4, answers: FakeAnswers | null = project, onStep = v
   openAt(
     '/',
     <Guide>
-      <Ue5CoursePage projectId={courseId} step={step} onStep={onStep} />
+      <Ue5CoursePage projectId={projectId} step={step} onStep={onStep} />
     </Guide>,
     { accounts: [testAccount('p')], ...(answers && { platform: 'win32', answers }) },
   )
@@ -276,7 +276,12 @@ test('without Linux support the export waits for an answer', async () => {
 
 test('a test build is told at its export, or by itself when its export is gone', async () => {
   serve()
-  const install = { courseId: courseId.toUpperCase(), dirName: '', installDir: '', installedAt: '' }
+  const install = {
+    courseId: projectId.toUpperCase(),
+    dirName: '',
+    installDir: '',
+    installedAt: '',
+  }
   let sourceZip = `${plugin}.zip`
   const page = await openPage(4, {
     ...project,

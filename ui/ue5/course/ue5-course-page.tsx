@@ -61,42 +61,42 @@ export default function Ue5CoursePage(props: Ue5CoursePageProps) {
       />
     )
   }
-  return <CoursePage {...props} courseId={read.data.course.id} />
+  return <CoursePage {...props} projectId={read.data.course.id} />
 }
 
-function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId: string }) {
+function CoursePage({ projectId, step, onStep }: Ue5CoursePageProps) {
   const bridge = getBridge()
   const cache = useQueryClient()
   const { confirmLeave } = useUnsavedGuard()
   const { ensureEngine, engineDialog } = useEngineCheck()
   const { ensureLinuxSupport, linuxDialog } = useLinuxSupportCheck()
 
-  const local = useQuery({ ...localVersionsQuery(courseId), staleTime: 0 })
+  const local = useQuery({ ...localVersionsQuery(projectId), staleTime: 0 })
   const { data: versions = [] } = local
-  const exportsKey = [...ue5Keys.exports, courseId]
+  const exportsKey = [...ue5Keys.exports, projectId]
   const cooked = useQuery({
     queryKey: exportsKey,
-    queryFn: () => bridge!.listExports(courseId),
+    queryFn: () => bridge!.listExports(projectId),
     enabled: bridge !== null,
     staleTime: 0,
     refetchOnWindowFocus: false,
   })
   const { data: exports = [] } = cooked
   const published = useQuery({
-    queryKey: [...ue5Keys.publishedVersions, courseId],
-    queryFn: async () => (await coursesApi.listVersions(courseId)).items,
+    queryKey: [...ue5Keys.publishedVersions, projectId],
+    queryFn: async () => (await coursesApi.listVersions(projectId)).items,
   })
 
-  const tests = useTestInstalls(courseId)
+  const tests = useTestInstalls(projectId)
   const reloadPackages = () => {
     void cache.invalidateQueries({ queryKey: exportsKey })
     void tests.reload()
   }
   const exporting = useExportJob(
-    courseId,
+    projectId,
     async () => (await ensureEngine()) && (await ensureLinuxSupport()),
   )
-  const plugins = usePluginWork(courseId, ensureEngine)
+  const plugins = usePluginWork(projectId, ensureEngine)
   const publishing = usePublish()
   const jobs = useHostJobs().filter(({ hasEnded }) => !hasEnded)
   useLeaveGuard({
@@ -129,7 +129,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
   }
 
   const isBusy =
-    exporting.isBusy || jobs.some(job => job.kind !== 'publish' && worksOn(job, courseId))
+    exporting.isBusy || jobs.some(job => job.kind !== 'publish' && worksOn(job, projectId))
   const list = {
     versions,
     plugins,
@@ -182,7 +182,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
                 canChoose={bridge !== null}
                 openExport={() => goTo(ue5PageSteps.export)}
               />
-              {hasPackages && <PluginsToPublish {...list} {...{ courseId, exports, work }} />}
+              {hasPackages && <PluginsToPublish {...list} {...{ projectId, exports, work }} />}
             </>
           ) : (
             <>
@@ -212,7 +212,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
         </section>
       )}
       {isPublishStep && isOpen && (
-        <PublishedVersionsBox courseId={courseId} published={published} isBusy={isBusy} />
+        <PublishedVersionsBox projectId={projectId} published={published} isBusy={isBusy} />
       )}
       {zipToDelete && (
         <Dialog
@@ -267,7 +267,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
             <b className={styles.file}>{pluginToDelete}</b>, including any edits made in it. This
             cannot be undone.
           </p>
-          {exports.some(({ fileName }) => isCookedFrom(fileName, pluginToDelete, courseId)) && (
+          {exports.some(({ fileName }) => isCookedFrom(fileName, pluginToDelete, projectId)) && (
             <p>
               Its exported packages stay on disk and can still be published — they move down to
               “Other exports”.
@@ -281,8 +281,8 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
   )
 }
 
-const isCookedFrom = (fileName: string, plugin: string, courseId: string) =>
-  exportPluginOf(fileName, courseId)?.toLowerCase() === plugin.toLowerCase()
+const isCookedFrom = (fileName: string, plugin: string, projectId: string) =>
+  exportPluginOf(fileName, projectId)?.toLowerCase() === plugin.toLowerCase()
 
 const ExportWords = ({ children }: { children: ReactNode }) => (
   <>

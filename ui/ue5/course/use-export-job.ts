@@ -10,18 +10,18 @@ import { exportJobOf } from './export-job'
 
 /** The export of a course. It goes on when its step is left or the page is loaded again. */
 export function useExportJob(
-  courseId: string,
+  projectId: string,
   /** Asked before the editor is started. */
   mayStart: () => Promise<boolean>,
 ) {
   const bridge = getBridge()
   const cache = useQueryClient()
   const { job, answer, isBusy, start, cancel } = usePreparedJob({
-    key: ['ue5-export', courseId],
-    isIt: ({ kind, courseId: of }) => kind === 'export' && of === courseId,
+    key: ['ue5-export', projectId],
+    isIt: ({ kind, courseId }) => kind === 'export' && courseId === projectId,
     listen: bridge?.onUe5Progress,
     run: (plugin: string, signal) =>
-      tellOwnEnd(exportPlugin(plugin, courseId, signal), answer =>
+      tellOwnEnd(exportPlugin(plugin, projectId, signal), answer =>
         tellExportEnd(answer, cache, { subject: plugin }),
       ),
     cancel: () => bridge?.cancelUe5(),
@@ -47,14 +47,14 @@ export function useExportJob(
 
 async function exportPlugin(
   plugin: string,
-  courseId: string,
+  projectId: string,
   signal: AbortSignal,
 ): Promise<Ue5ExportResult> {
   const bridge = getBridge()!
   try {
     await ensurePlotwrightProject(undefined, signal)
     return await runHostJob({
-      start: () => bridge.exportCourseViaUe5(plugin, courseId),
+      start: () => bridge.exportCourseViaUe5(plugin, projectId),
       cancel: () => bridge.cancelUe5(),
       signal,
     })

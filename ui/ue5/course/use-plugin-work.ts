@@ -11,16 +11,16 @@ import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { localVersionsQuery } from '../ue5-queries'
 
 /** Work on the course's plugins in the editor project. */
-export function usePluginWork(courseId: string, ensureEngine: () => Promise<boolean>) {
+export function usePluginWork(projectId: string, ensureEngine: () => Promise<boolean>) {
   const bridge = getBridge()
   const cache = useQueryClient()
   const isOpening = useRef(false)
   const removal = useWrite({
     write: (plugin: string) =>
-      bridge!.deleteCourseVersion(courseId, plugin).catch(error => {
+      bridge!.deleteCourseVersion(projectId, plugin).catch(error => {
         throw new Error(failureText(error, 'Could not delete version'))
       }),
-    stale: [localVersionsQuery(courseId).queryKey],
+    stale: [localVersionsQuery(projectId).queryKey],
     onSaved: () => showToast('Deleted copy', 'success'),
   })
 
@@ -55,14 +55,14 @@ export function usePluginWork(courseId: string, ensureEngine: () => Promise<bool
     async duplicate(plugin: string) {
       if (!bridge || !(await ensureEngine())) return
       showToast('Duplicating copy — this opens UE5 in the background…', 'info')
-      await tellOwnEnd(bridge.duplicateCourseVersion(courseId, plugin), answer =>
+      await tellOwnEnd(bridge.duplicateCourseVersion(projectId, plugin), answer =>
         tellDuplicateEnd(answer, cache),
       )
     },
 
     async openFolder(plugin: string) {
       try {
-        await bridge?.revealCourseVersion(courseId, plugin)
+        await bridge?.revealCourseVersion(projectId, plugin)
       } catch (error) {
         showFailure(error, 'Could not open the folder')
       }

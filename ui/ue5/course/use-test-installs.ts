@@ -7,7 +7,7 @@ import { ue5Keys } from '../ue5-queries'
 import { testInstallOf, testTargetWords } from './course-exports'
 
 /** Exports tried out in the player's own game, without publishing them. */
-export function useTestInstalls(courseId: string) {
+export function useTestInstalls(projectId: string) {
   const bridge = getBridge()
   const cache = useQueryClient()
   const { data } = useQuery({
@@ -48,7 +48,7 @@ export function useTestInstalls(courseId: string) {
     if (!bridge || isUninstalling) return
     setUninstalling(true)
     try {
-      const { ok, removed, error } = await bridge.uninstallTestCourse(courseId)
+      const { ok, removed, error } = await bridge.uninstallTestCourse(projectId)
       if (!ok) showToast(error || 'Uninstall failed')
       else if (removed > 0) {
         showToast(
@@ -64,7 +64,7 @@ export function useTestInstalls(courseId: string) {
   }
 
   return {
-    installed: testInstallOf(data?.installs ?? [], courseId),
+    installed: testInstallOf(data?.installs ?? [], projectId),
     target: testTargetWords(data?.target),
     installingPath,
     isUninstalling,
