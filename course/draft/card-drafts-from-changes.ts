@@ -1,6 +1,5 @@
 /** Reads the changes of a saved draft back into edited cells of the card. */
 import {
-  backNineAddedField,
   cardDraftKey,
   freeTeeRows,
   newClubRowId,
@@ -28,8 +27,6 @@ export function cardDraftsFromChanges(
     if (value !== undefined && value !== null && value !== '') keep({ table, rowId, field, value })
   }
 
-  const highestHole = Math.max(0, ...(card?.holes ?? []).map(({ number }) => number))
-
   const addTees = changes.filter((change): change is AddTee => change.op === 'addTee')
   const addedRows = rowsOfTees(addTees, shown)
   const teeIds = new Map<string, string>()
@@ -53,9 +50,6 @@ export function cardDraftsFromChanges(
         break
       }
       case 'addHoles':
-        if (highestHole === 9 && change.holes.some(({ number }) => number > 9)) {
-          keep({ ...backNineAddedField, value: true })
-        }
         for (const { number, ...cells } of change.holes) {
           for (const field of ['par', 'handicap', 'parWomen', 'handicapWomen'] as const) {
             set('holes', newHoleRef(number), field, cells[field])

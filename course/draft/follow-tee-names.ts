@@ -1,7 +1,7 @@
 /** Tee boxes and removed tees go by the names of their tees, which somebody else may change meanwhile. */
 import type { DraftedCard } from './card-rows'
 import type { DraftChange } from './draft-change'
-import { type DraftContent, withPart, withSlot } from './draft-content'
+import { type DraftContent, withSlot } from './draft-content'
 import { isLayoutOp } from './layout-ops'
 
 export function followTeeNames(
@@ -10,25 +10,18 @@ export function followTeeNames(
   { tees }: DraftedCard,
 ): DraftContent {
   const namesNow = new Map(tees.map(({ id, name }) => [id, name]))
-  const renamed = new Map(
-    (before?.tees ?? []).flatMap(({ id, name }) => {
-      const now = namesNow.get(id)
-      return name && now && now !== name ? [[name, now]] : []
-    }),
-  )
-  if (renamed.size === 0) return content
+  const renamed = new Map(before?.tees.map(({ id, name }) => [name, namesNow.get(id) ?? name]))
   const nameNow = (name: string) => renamed.get(name) ?? name
   const keyNow = (key: string) =>
     key.replace(/^(tee-\d+-)(.+)$/, (_, hole: string, name: string) => hole + nameNow(name))
   const layout = content.slots.layout.map((change): DraftChange => {
     if (!isLayoutOp(change)) return change
     const label = 'label' in change && change.label ? { label: nameNow(change.label) } : {}
-    return change.op === 'layoutAdd'
-      ? { ...change, ...label }
-      : { ...change, ...label, key: keyNow(change.key) }
+    return 'key' in change
+      ? { ...change, ...label, key: keyNow(change.key) }
+      : { ...change, ...label }
   })
-  const { removedTees } = content
-  const isOne = removedTees.some(name => renamed.has(name))
+  const removedTees = content.removedTees.map(nameNow)
   const next = withSlot(content, 'layout', layout)
-  return isOne ? withPart(next, 'removedTees', removedTees.map(nameNow)) : next
+  return removedTees.join() === content.removedTees.join() ? next : { ...next, removedTees }
 }

@@ -9,9 +9,10 @@ import {
   withLiveRows,
 } from '../../course/draft/changeset'
 import type { CanvasChange, DraftChange } from '../../course/draft/draft-change'
-import { emptyDraft } from '../../course/draft/draft-content'
+import { withMap } from '../../course/draft/draft-content'
 import { unnamedTeeText } from '../../course/draft/draft-lines'
 import type { SubmittedEdits } from '../../course/draft/edits-since-submit'
+import { emptyMapHistory } from '../../course/draft/map-history'
 import { holdsAll, placeOf } from '../../course/draft/merge-drafts'
 import {
   buildNewCourseProposal,
@@ -104,8 +105,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const sources = mapContext?.sources ?? null
     const posted = changesToPost(lines, content.overruled, sources)
     if (posted.length === 0) {
-      // Somebody else may have done the same meanwhile.
-      if (lines.length > 0) store.editElsewhere(() => emptyDraft)
+      // Somebody else may have done the same on the map.
+      if (lines.length > 0) store.editElsewhere(content => withMap(content, emptyMapHistory))
       throw new Error('There are no changes to submit')
     }
     const gone = sources ? changesOfGoneShapes(posted, sources) : []
