@@ -203,18 +203,26 @@ const lastNames = new WeakMap<DraftLine, string>()
 /** A shape on the map goes by its name where it has one. */
 function useLineNames({ namer }: StudioContext) {
   const { rowLabels, drafts } = useDraft(({ rowLabels, drafts }) => ({ rowLabels, drafts }))
+  // Before it is known what clashes, the course is read again, and what somebody has deleted is gone from it.
+  const [before] = useState({ namer, rowLabels })
+  const labels = useMemo(() => {
+    const both = <Name,>(of: (labels: typeof rowLabels) => ReadonlyMap<string, Name>) =>
+      new Map([...of(before.rowLabels), ...of(rowLabels)])
+    const [teeNames, yardageRows] = [both(one => one.teeNames), both(one => one.yardageRows)]
+    return { ...rowLabels, teeNames, yardageRows }
+  }, [before, rowLabels])
   return useCallback(
     (line: DraftLine): string => {
       const { change } = line
-      const what = capitalise(draftChangeWords(change, rowLabels, drafts).what)
+      const what = capitalise(draftChangeWords(change, labels, drafts).what)
       if (!isSourceEdit(change)) return what
-      const place = namer.shape({ key: ownIdOf(change), kind: 'changed', noun: 'Shape' })
-      if (isPlacedByNoun(place)) return lastNames.get(line) ?? what
-      const name = `${what}: ${place.row.title}`
-      lastNames.set(line, name)
-      return name
+      const shape = { key: ownIdOf(change), kind: 'changed', noun: 'Shape' } as const
+      const places = [namer, before.namer].map(one => one.shape(shape))
+      const place = places.find(one => !isPlacedByNoun(one))
+      if (place) lastNames.set(line, `${what}: ${place.row.title}`)
+      return lastNames.get(line) ?? what
     },
-    [namer, rowLabels, drafts],
+    [namer, before, labels, drafts],
   )
 }
 
