@@ -11,7 +11,7 @@ import { afterAll, test as anyTest, beforeAll, expect, onTestFinished } from 'vi
 import type { Bridge } from '../bridge/operations'
 import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { startStandIn } from '../dev/stand-in/start'
-import { connectToWindow, type Launcher, newHome, startLauncher } from './launcher'
+import { connectToWindow, type Launcher, newHome, startLauncher, startProgram } from './launcher'
 
 const script = fileURLToPath(new URL('../scripts/package.mjs', import.meta.url))
 const checkRuntime = fileURLToPath(new URL('../scripts/check-runtime.mjs', import.meta.url))
@@ -67,8 +67,8 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-const start = (home: string) =>
-  startLauncher({ home, command: [join(folder, 'installed', 'tesk-golf', 'tesk-golf')] })
+const command = () => [join(folder, 'installed', 'tesk-golf', 'tesk-golf')]
+const start = (home: string) => startLauncher({ home, command: command() })
 
 /** The feed's record of a release, signed by the owner of a key. */
 function writeRecord(release: string, key: KeyLike) {
@@ -149,18 +149,15 @@ test('a packaged launcher takes nothing from where it lies or is started', async
     await writeFile(file, `require('fs').writeFileSync(${JSON.stringify(trace)}, '')`)
   }
   await writeFile(join(downloads, '.env'), 'TESKGOLF_BROWSER=/other/browser\n')
-  const command = [join(downloads, 'tesk-golf', 'tesk-golf')]
-  const launcher = await startLauncher({ home, folder: downloads, command })
+  const launcher = await startLauncher({ home, folder: downloads, command: command() })
   expect(existsSync(trace)).toBe(false)
   await launcher.close()
 })
 
 test('a packaged launcher refuses foreign updates, outlives a broken one and installs a sound one', async () => {
   const home = await newHome()
-  const untilEnded = () =>
-    expect
-      .poll(() => existsSync(join(home, '.config/tesk-golf-launcher/instance.sock')))
-      .toBe(false)
+  const isOpen = () => existsSync(join(home, '.config/tesk-golf-launcher/instance.sock'))
+  const untilEnded = () => expect.poll(isOpen).toBe(false)
   const makersKey = await readFile(join(folder, 'maker.pem'))
   const sound = JSON.parse(await readFile(join(folder, 'feed', recordName), 'utf8')).release
   await writeRecord(sound, generateKeyPairSync('ed25519').privateKey)
@@ -201,7 +198,14 @@ test('a packaged launcher refuses foreign updates, outlives a broken one and ins
     .toMatchObject({ state: 'downloaded', latestVersion: '1.2.0' })
   await kept.page.close()
   await untilEnded()
-  const updated = await start(home)
+  const updating = start(home)
+  // Nothing shows yet, so the player clicks again.
+  await expect.poll(isOpen).toBe(true)
+  const again = await startProgram({ home, command: command() })
+  expect(await again.ended).toBe(0)
+  const updated = await updating
+  const update = await readdir(join(folder, 'installed', 'tesk-golf', 'versions', '1.2.0'))
+  expect(update).not.toContain('closed')
   expect(await bridge(updated).info()).toEqual({ version: '1.2.0', packaged: true })
   await expect.poll(bridge(updated).status).toMatchObject({ state: 'not-available' })
   expect(await updated.close()).toBe(0)

@@ -61,4 +61,7 @@ const started = await startHost({
   // Last: it ends the process within half a minute, and a message on Windows with it.
   await shell.quit()
 })
-if (started === false) console.log('[startup] the launcher is already running')
+if (started === false) {
+  console.log('[startup] the launcher is already running')
+  updater.noteAlreadyOpen()
+}

@@ -10,7 +10,10 @@ import { failureMark, programIn, readName, versionFolder, writeName } from './in
 import { startDetached } from './system/start-detached'
 
 /** An update works once its page has for a while, or was closed by the player. */
-type Outcome = 'works' | 'closed without a page' | 'failed'
+type Outcome = 'works' | 'closed without a page' | 'failed' | typeof alreadyOpen
+
+/** Said by an update that has found a launcher open, and let that one have its command line. */
+export const alreadyOpen = 'already open'
 
 /** Makes the update the current version when it works. */
 export async function tryUpdate(
@@ -23,6 +26,8 @@ export async function tryUpdate(
   const impatient = setTimeout(forgetNext, 5000, installFolder, version)
   const outcome = await startOnTrial(folder, args)
   clearTimeout(impatient)
+  // It was not tried here, but maybe by the click before.
+  if (outcome === alreadyOpen) return outcome
   await forgetNext(installFolder, version)
   if (outcome === 'works') await writeName(installFolder, 'current', version).catch(() => {})
   if (outcome !== 'closed without a page') return outcome
@@ -58,7 +63,8 @@ function startOnTrial(folder: string, args: string[]): Promise<Outcome> {
       child => {
         let hasPage = false
         // It comes again for what the page shows after its first screen.
-        child.on('message', () => {
+        child.on('message', message => {
+          if (message === alreadyOpen) return end(alreadyOpen)
           hasPage = true
           clearTimeout(timer)
           timer = setTimeout(end, provingTime, 'works')

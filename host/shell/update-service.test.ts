@@ -223,6 +223,23 @@ test.skipIf(process.platform === 'win32')(
 )
 
 test.skipIf(process.platform === 'win32')(
+  'an update that a second click finds open is left to the first one',
+  async () => {
+    const launcher = await install()
+    await launcher.service.checkForUpdates()
+    await launcher.outcome
+    await launcher.service.end()
+    const second = await tryUpdate(launcher, "process.send('already open')")
+    expect(second.takesOver).toBe(true)
+    expect(await launcher.current()).toBe('1.0.0\n')
+    // Closed before its page came, it still gets another try.
+    const first = await tryUpdate(launcher, '')
+    await first.next.service.checkForUpdates()
+    expect(await first.next.outcome).toBe('1.1.0')
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
   'an update that hangs is tried once, also when a second click has opened the launcher meanwhile',
   async () => {
     const launcher = await install()

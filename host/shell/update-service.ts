@@ -31,7 +31,7 @@ import {
   readReleaseRecord,
   releaseRecordName,
 } from './release-record'
-import { tryUpdate } from './try-update'
+import { alreadyOpen, tryUpdate } from './try-update'
 
 export interface UpdateSetup {
   /** The folder of the start script. */
@@ -207,6 +207,10 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     process.send?.('page works', () => {})
   }
 
+  noteAlreadyOpen(): void {
+    process.send?.(alreadyOpen, () => {})
+  }
+
   notePageCrash(): void {
     if (!process.connected) return
     // The version that tries this one then opens in its place.
@@ -232,7 +236,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     if (await exists(failureMark(versionFolder(installFolder, next)))) return false
     const outcome = await tryUpdate(installFolder, next, args)
     if (outcome === 'failed') this.#failed = next
-    return outcome === 'works'
+    return outcome === 'works' || outcome === alreadyOpen
   }
 }
 
