@@ -71,10 +71,16 @@ test('a creatable select takes typed text, an editable one starts from the chose
   expect(select.text()).toContain('Harbour Links West')
 })
 
-test('Enter opens a closed list instead of sending the form around it', async () => {
+test('Enter opens a closed list, picks from an open one, and never sends the form around it', async () => {
   const select = await openSelect()
+  const isKept = vi.fn((event: KeyboardEvent) => event.defaultPrevented)
+  document.body.addEventListener('keydown', isKept)
   await select.press('Enter')
   expect(select.listed()).toHaveLength(3)
   await select.press('Enter')
   expect(select.onChange.mock.calls).toEqual([['new-club']])
+  await select.focus(select.input)
+  await select.type(select.input, 'no such club')
+  await select.press('Enter')
+  expect(isKept.mock.results.map(({ value }) => value)).toEqual([true, true, true])
 })

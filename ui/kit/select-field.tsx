@@ -81,11 +81,12 @@ export function SelectField({
     // An answer would replace the text.
     onInputChange: (text, meta) => void onInputChange?.(text, meta),
     onMenuOpen,
-    // Otherwise it would send the form around a closed list.
+    // Enter picks from an open list. Else it would send the form, also while nothing in the list fits.
     onKeyDown(event) {
-      if (event.key !== 'Enter' || control.current?.props.menuIsOpen) return
+      const select = control.current
+      if (event.key !== 'Enter' || !select || select.state.focusedOption) return
       event.preventDefault()
-      control.current?.openMenu('first')
+      if (!select.props.menuIsOpen) select.openMenu('first')
     },
   }
 
