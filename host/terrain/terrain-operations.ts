@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import type { TerrainScanProgress } from '../../bridge/types/terrain'
 import { resolveInside } from '../files/resolve-inside'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
@@ -46,12 +47,22 @@ export function registerTerrain(handlers: HandlerTable, host: HostContext): void
     importTerrainSources(courseId, {
       shell,
       userDataFolder,
-      scan: async files =>
-        runTerrainScan(files, {
+      async scan(files) {
+        const send = (progress: TerrainScanProgress) => caller.send('terrainScanProgress', progress)
+        await environment.ensureTools(line =>
+          send({
+            stepId: 'terrain-tools',
+            stepLabel: `Terrain tools: ${line}`,
+            stepPercent: 0,
+            overallPercent: 0,
+          }),
+        )
+        return runTerrainScan(files, {
           scanRunnerScript: await findRunnerScript('terrain-scan-local', resourcesFolder),
           environment: (await environment.findTools()).environment,
-          onProgress: progress => caller.send('terrainScanProgress', progress),
-        }),
+          onProgress: send,
+        })
+      },
     }),
   )
   handlers.handle('deleteTerrainSource', async (_caller, path) => {

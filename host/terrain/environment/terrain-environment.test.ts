@@ -90,7 +90,7 @@ here(
     await mkdir(dirname(lock), { recursive: true })
     await writeFile(lock, '@EXPLICIT\n')
     expect(await environment.getStatus()).toEqual({ provisioned: false, envDir: root })
-    await provision()
+    for (const _ of ['lacks them', 'has them']) await environment.ensureTools(() => {})
     expect(await environment.getStatus()).toMatchObject({ provisioned: true })
     const calls = await readFile(join(folder, 'micromamba', 'attempts'), 'utf8')
     expect(
@@ -134,6 +134,7 @@ here('the environment a player names is inspected, never changed', async () => {
     ok: false,
     error: status.problem,
   })
+  await expect(environment.ensureTools(() => {})).rejects.toThrow(status.problem)
 })
 
 test('a child program finds the tools first, and keeps what its user has set', () => {

@@ -35,6 +35,8 @@ export interface TerrainTools {
 export interface TerrainEnvironment {
   getStatus(): Promise<TerrainEnvStatus>
   provision(send: (progress: TerrainEnvProgress) => void): Promise<TerrainEnvResult>
+  /** Installs them if they aren't there, or fails. */
+  ensureTools(report: (line: string) => void): Promise<void>
   /** What a terrain run may ask for when a tool has gone missing. */
   repairTerrainTools(tool: string, report: (line: string) => void): Promise<TerrainEnvResult>
   findTools(): Promise<TerrainTools>
@@ -97,27 +99,41 @@ export function createTerrainEnvironment({
     }
   }
 
+  const getStatus: TerrainEnvironment['getStatus'] = async () => {
+    const override = await findOverride()
+    if (override) {
+      const missing = await missingTerrainTools(override)
+      const status = { envDir: override, condaBin: override, override: true }
+      if (missing.length === 0) return { provisioned: true, ...status }
+      return { provisioned: false, ...status, missing, problem: problemOf(override, missing) }
+    }
+    const envDir = ownRoot
+    const platform = terrainPlatform()
+    const marker = await readFile(join(ownRoot, markerFile), 'utf8').catch(() => '')
+    const isCurrent =
+      platform && marker.trim() === lockMarker(await packageLock(platform, resourcesFolder))
+    if (!isCurrent) return { provisioned: false, envDir }
+    const missing = await missingTerrainTools(ownBin)
+    if (missing.length > 0) return { provisioned: false, envDir, missing }
+    return { provisioned: true, envDir, condaBin: ownBin }
+  }
+
+  const install = (report: (line: string) => void) =>
+    provision(({ message }) => {
+      if (message) report(message)
+    })
+
   return {
-    async getStatus() {
-      const override = await findOverride()
-      if (override) {
-        const missing = await missingTerrainTools(override)
-        const status = { envDir: override, condaBin: override, override: true }
-        if (missing.length === 0) return { provisioned: true, ...status }
-        return { provisioned: false, ...status, missing, problem: problemOf(override, missing) }
-      }
-      const envDir = ownRoot
-      const platform = terrainPlatform()
-      const marker = await readFile(join(ownRoot, markerFile), 'utf8').catch(() => '')
-      const isCurrent =
-        platform && marker.trim() === lockMarker(await packageLock(platform, resourcesFolder))
-      if (!isCurrent) return { provisioned: false, envDir }
-      const missing = await missingTerrainTools(ownBin)
-      if (missing.length > 0) return { provisioned: false, envDir, missing }
-      return { provisioned: true, envDir, condaBin: ownBin }
-    },
+    getStatus,
 
     provision,
+
+    async ensureTools(report) {
+      const { provisioned, problem } = await getStatus()
+      if (provisioned) return
+      const { ok, error } = problem ? { ok: false, error: problem } : await install(report)
+      if (!ok) throw new Error(error)
+    },
 
     async repairTerrainTools(tool, report) {
       const override = await findOverride()
@@ -125,9 +141,7 @@ export function createTerrainEnvironment({
         const missing = await missingTerrainTools(override)
         return { ok: false, error: problemOf(override, missing.length > 0 ? missing : [tool]) }
       }
-      return provision(({ message }) => {
-        if (message) report(message)
-      })
+      return install(report)
     },
 
     async findTools() {

@@ -315,26 +315,6 @@ test('files that cannot be used are left out and deleted', async () => {
   expect(closed.jobs.work.get().status).toEqual({ kind: 'idle' })
 })
 
-test('the first import of all installs the tools that read it', async () => {
-  const events: string[] = []
-  const { jobs } = start(
-    {},
-    {
-      getTerrainEnvStatus: () => ({ provisioned: false, envDir: '' }),
-      provisionTerrainEnv() {
-        events.push('install')
-        return { ok: true }
-      },
-      importTerrainSources() {
-        events.push('import')
-        return { canceled: true, files: [] }
-      },
-    },
-  )
-  await jobs.importData(null)
-  expect(events).toEqual(['install', 'import'])
-})
-
 test('pictures that the server fetches are waited for, but not for ever', async () => {
   vi.useFakeTimers()
   try {

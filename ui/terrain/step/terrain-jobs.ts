@@ -38,7 +38,6 @@ import {
 } from '../build/build-terrain'
 import { importElevationFiles } from '../build/import-elevation-files'
 import { extractGroundWaterAndTrees } from '../build/measure-course'
-import { ensureTerrainTools } from '../build/terrain-tools'
 import { untilAborted } from '../build/until-aborted'
 import { surroundingsChangeWords } from '../surroundings/surroundings-choice'
 import {
@@ -326,9 +325,6 @@ export class TerrainJobs {
     let group: ElevationSourceGroup | null = null
     await this.#run('import', asking, async running => {
       const { report } = this.#watcher(running)
-      // They also read what a survey is.
-      await ensureTerrainTools(report)
-      report(asking.message)
       const found = await importElevationFiles(directoryId, {
         onScanProgress: ({ label, percent }) => report(label || 'Reading the files', percent),
       })
