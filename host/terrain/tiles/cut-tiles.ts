@@ -67,6 +67,7 @@ export async function cutTiles(options: {
   /** Where the encoded tiles are written. */
   storeFolder: string
   signal: AbortSignal
+  /** Packing a tile takes as long as cutting it, so one that is cut counts half. */
   onProgress: (done: number) => void
 }): Promise<StoredTile[]> {
   const { keys, parallel, onProgress } = options
@@ -116,7 +117,10 @@ async function cutGroup(
     inEncoderSlot: ReturnType<typeof createTaskSlots>
   },
 ): Promise<StoredTile[]> {
-  const { cutter, pool, inEncoderSlot, storeFolder, onProgress } = options
+  const { cutter, pool, inEncoderSlot, storeFolder, signal } = options
+  let cut = 0
+  let packed = 0
+  const tellProgress = () => options.onProgress((cut + packed) / 2)
   const folder = await makeRunFolder('qz-tiles-')
   try {
     const only = join(folder, 'only.json')
@@ -129,12 +133,16 @@ async function cutGroup(
       {
         environment: cutter.environment,
         keep: 4000,
+        signal,
         onLine(line) {
           const [, count] = /^(\d+)\/\d+ tiles$/.exec(line.trim()) ?? []
-          if (count) onProgress(Number(count))
+          if (!count) return
+          cut = Number(count)
+          tellProgress()
         },
       },
     )
+    signal.throwIfAborted()
     if (end.how === 'not started') throw new Error(`tile_dem.py could not start: ${end.errors}`)
     if (end.code !== 0) {
       const lines = end.errors.trim().split(/\r?\n/).slice(-3).join(' | ')
@@ -148,13 +156,15 @@ async function cutGroup(
     }
     const encoded = tiles.map(({ file, ...key }) =>
       inEncoderSlot(async () => {
-        options.signal.throwIfAborted()
+        signal.throwIfAborted()
         const raw = join(out, basename(file))
         const heights = await readHeights(raw)
         await takeTurn()
         const { bytes } = await encodeTerrainTile({ key, heights }, pool.compress)
         const path = join(storeFolder, `${key.level}_${key.y}_${key.x}`)
         await Promise.all([writeFile(path, bytes), rm(raw)])
+        packed++
+        tellProgress()
         return { path, size: bytes.length }
       }),
     )

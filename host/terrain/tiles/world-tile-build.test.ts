@@ -174,6 +174,25 @@ describe.skipIf(process.platform === 'win32')('with a cutter', () => {
     head -c 264196 /dev/zero > "$2/tile"
     echo '{"tiles":[{"file":"tile","level":0,"y":5,"x":1}]}' > "$2/tiles.json"`
 
+  test('that a player cancels, it ends at once, and nothing is uploaded', async () => {
+    const player = new AbortController()
+    const { calls } = await build(oneCoarseTile(), {
+      ...(await cutterThat('echo 1/1 tiles; sleep 600')),
+      signal: player.signal,
+      onProgress: ({ stepDetail }) => stepDetail === '0 of 1' && player.abort(),
+    })
+    expect(calls.slice(2)).toEqual(['POST complete'])
+  })
+
+  test('a tile counts once it is packed, not as soon as it is cut', async () => {
+    const { progress } = await build(
+      { ...oneCoarseTile(), 'POST tiles': [{ stored: 1 }], 'POST finish': [{}] },
+      await cutterThat(`${cutsOneTile}; echo 1/1 tiles`),
+    )
+    const cutting = progress.filter(({ stepId }) => stepId === 'tile-cut-global')
+    expect(cutting.map(({ stepPercent }) => stepPercent)).toEqual([0, 50, 99, 100])
+  })
+
   test('a login that expires before the upload costs none of what it has cut', async () => {
     const refused = await build(
       { ...oneCoarseTile(), 'POST tiles': [loginExpired] },

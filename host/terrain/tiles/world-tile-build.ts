@@ -147,7 +147,6 @@ export async function runWorldTileBuild(
         ...(await cutMissing(tilePlan, storeFolder)),
       }
     }
-    signal.throwIfAborted()
     const stored = await upload(tiles.cut)
     report('tile-finish', 0)
     const manifests = await finishBuild(server, buildId, request, tiles.datum, tools)
@@ -180,13 +179,13 @@ export async function runWorldTileBuild(
         keys,
         parallel,
         storeFolder,
-        signal: tools.signal,
+        signal,
         argumentsFor,
         onProgress: done =>
           report(
             id,
             Math.min(99, Math.round((done / keys.length) * 100)),
-            `${done} of ${keys.length}`,
+            `${Math.floor(done)} of ${keys.length}`,
           ),
       })
       report(id, 100, `${cut.length} cut`)
@@ -257,6 +256,7 @@ export async function runWorldTileBuild(
     const batches = packTileBatches(tiles)
     let stored = 0
     for (const [index, batch] of batches.entries()) {
+      signal.throwIfAborted()
       const bytes = await readTileBatch(batch)
       const answer = await untilAnswered(tools, () =>
         server.builds('upload tiles').uploadTiles(buildId, bytes),

@@ -69,7 +69,7 @@ export async function buildTerrainOrUseCache(
   watcher.report('Downloading and processing elevation data')
   const payload = { ...payloadOf(job, true), dataSource: { items } }
   await runJob(payload, () => bridge.runTerrain(auth, payload), watcher)
-  // Once its tiles are being cut, a build goes on to its end: the cancel has stopped nothing.
+  // Once its tiles are on the server, a build goes on to its end: the cancel has stopped nothing.
   if (signal?.aborted) return { build: null, fromCache: false }
   const build = await untilAborted(lookUp(), signal)
   if (!build) throw new Error('The terrain build was not recorded in the cache')
