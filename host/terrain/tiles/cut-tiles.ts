@@ -67,7 +67,7 @@ export async function cutTiles(options: {
   /** Where the encoded tiles are written. */
   storeFolder: string
   signal: AbortSignal
-  /** Packing a tile takes as long as cutting it, so one that is cut counts half. */
+  /** Packing a tile takes ten times as long as cutting it, so one that is only cut counts little. */
   onProgress: (done: number) => void
 }): Promise<StoredTile[]> {
   const { keys, parallel, onProgress } = options
@@ -120,7 +120,7 @@ async function cutGroup(
   const { cutter, pool, inEncoderSlot, storeFolder, signal } = options
   let cut = 0
   let packed = 0
-  const tellProgress = () => options.onProgress((cut + packed) / 2)
+  const tellProgress = () => options.onProgress(0.1 * cut + 0.9 * packed)
   const folder = await makeRunFolder('qz-tiles-')
   try {
     const only = join(folder, 'only.json')

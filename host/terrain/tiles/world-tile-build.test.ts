@@ -190,7 +190,7 @@ describe.skipIf(process.platform === 'win32')('with a cutter', () => {
       await cutterThat(`${cutsOneTile}; echo 1/1 tiles`),
     )
     const cutting = progress.filter(({ stepId }) => stepId === 'tile-cut-global')
-    expect(cutting.map(({ stepPercent }) => stepPercent)).toEqual([0, 50, 99, 100])
+    expect(cutting.map(({ stepPercent }) => stepPercent)).toEqual([0, 10, 99, 100])
   })
 
   test('a login that expires before the upload costs none of what it has cut', async () => {
