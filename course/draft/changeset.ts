@@ -8,12 +8,13 @@ import {
   pruneSourceEdits,
 } from '../sources/document/fit-source-edits'
 import { alignedFrame } from '../sources/trace/canvas-datum'
+import type { CourseSources } from '../sources/trace/sources-from-rows'
 import { isSourceEdit, mapOpsOnly } from './change-keys'
 import { compactLayoutOps } from './compact-layout-ops'
 import type { DraftChange, DraftLine } from './draft-change'
 import type { DraftContent } from './draft-content'
 import { emptySources, overruledChange } from './draft-lines'
-import { type LiveSources, liveSourcesForOps, toLiveOps } from './live-rows'
+import { sourcesOfEdits, toRowEdits } from './row-edits'
 import { dropUnchangedMapEdits } from './unchanged-map-edits'
 import { withoutTeePadMoves } from './untold-edits'
 
@@ -101,16 +102,16 @@ export function missingPointListWarnings(
 }
 
 /** Where the server's own trace is known, map changes name its rows and bring their part of it. */
-export function withLiveRows(
+export function withRows(
   changes: readonly DraftChange[],
-  live: LiveSources | null,
-): { changes: readonly DraftChange[]; live?: LiveSources } {
+  traced: CourseSources | null,
+): { changes: readonly DraftChange[]; live?: CourseSources } {
   const edits = mapOpsOnly(changes)
-  if (!live || edits.length === 0) return { changes }
-  const cut = liveSourcesForOps(live, edits)
+  if (!traced || edits.length === 0) return { changes }
+  const cut = sourcesOfEdits(traced, edits)
   // The edits were made on the map as this draft lines it up, and it will lie so once they are in.
   const survey = changes.find(change => change.op === 'surveyOffset')
-  const restated = toLiveOps(edits, cut.sources, alignedFrame(cut.frame, survey?.offset))
+  const restated = toRowEdits(edits, cut.sources, alignedFrame(cut.frame, survey?.offset))
   let next = 0
   return {
     changes: changes.map(change => (isSourceEdit(change) ? restated[next++]! : change)),

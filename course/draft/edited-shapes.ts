@@ -47,8 +47,8 @@ import { projectCurve, withCurve } from '../sources/trace/slot-datum'
 import { sameCanonical } from './canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { groundSettingsOf } from './ground-setting-words'
-import { isNamedOutline } from './live-rows'
 import { ownName, ownSettings } from './own-settings'
+import { isNamedOutline } from './row-edits'
 import { setGroundSetting } from './set-ground-setting'
 import {
   type AttributeChanges,

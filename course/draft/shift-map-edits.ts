@@ -6,8 +6,8 @@ import type { Point } from '../geometry/point'
 import type { PreparedSources } from '../sources/document/document'
 import { projectPoints, withSlotPoint } from '../sources/trace/slot-datum'
 import type { MapBatchChange, Offset } from './draft-change'
-import { pointListRows, pointUnitRows } from './live-rows'
 import type { MapHistory } from './map-history'
+import { pointListRows, pointUnitRows } from './row-edits'
 
 /** By metres east and north. What lies on the ground stays, and so does what the draft adds. */
 export function shiftMapEdits(

@@ -28,27 +28,29 @@ import {
   changeBridges,
   editedBridges,
   keepMapEdit,
-  type LiveMap,
   outlineIdOf,
   pointListOf,
   setShapeSetting,
   setWaterField,
   setWaterStretch,
+  type TracedMap,
 } from './map-rows'
 import { keepDrawnInPlace } from './stored-places'
 import type { Course } from './world/course/course'
 
-export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
-  changeBridges(course, changes, live)
-  for (const change of inTurn(changes, live)) applyChange(course, change, live)
+export function applyChanges(course: Course, changes: readonly DraftChange[], traced?: TracedMap) {
+  changeBridges(course, changes, traced)
+  for (const change of inTurn(changes, traced)) applyChange(course, change, traced)
   settleTeeNames(course)
-  followNewOutlines(course, changes, live)
+  followNewOutlines(course, changes, traced)
   takeSurroundingsAlong(course, changes)
 }
 
 /** In the order in which they are made, and go back the other way round. */
-export function inTurn(changes: readonly DraftChange[], live?: LiveMap): DraftChange[] {
-  const ofBridges = new Set<DraftChange>(editedBridges(changes, live).flatMap(({ edits }) => edits))
+export function inTurn(changes: readonly DraftChange[], traced?: TracedMap): DraftChange[] {
+  const ofBridges = new Set<DraftChange>(
+    editedBridges(changes, traced).flatMap(({ edits }) => edits),
+  )
   const turn = (change: DraftChange) => (ofBridges.has(change) ? 0 : turnOf(change))
   return changes.toSorted((a, b) => turn(a) - turn(b))
 }
@@ -66,7 +68,7 @@ function turnOf(change: DraftChange): number {
 const isTeeName = (change: DraftChange) =>
   change.op === 'field' && change.table === 'tees' && change.field === 'name'
 
-function applyChange(course: Course, change: DraftChange, live: LiveMap) {
+function applyChange(course: Course, change: DraftChange, traced: TracedMap) {
   keepDrawnInPlace(course, change)
   keepAlignment(course.alignment, change)
   switch (change.op) {
@@ -129,7 +131,7 @@ function applyChange(course: Course, change: DraftChange, live: LiveMap) {
     case 'add':
     case 'unit':
     case 'remove':
-      if (!keepGolfEdit(course, change, live)) keepMapEdit(course, change, live)
+      if (!keepGolfEdit(course, change, traced)) keepMapEdit(course, change, traced)
   }
 }
 
@@ -185,9 +187,9 @@ export function movedTo(change: Omit<CanvasChange, 'op'>) {
  * A setting names its shape by an outline of the client's map. A new shape gets another name there
  * when the course is read again.
  */
-function followNewOutlines(course: Course, changes: readonly DraftChange[], live: LiveMap) {
+function followNewOutlines(course: Course, changes: readonly DraftChange[], traced: TracedMap) {
   const names = new Map([
-    ...outlinesOfPieces(course, live),
+    ...outlinesOfPieces(course, traced),
     ...changes.flatMap((change): [string, string][] => {
       const drawn = change.op === 'add' && pointListOf(change.value)
       return drawn ? [[drawn, outlineIdOf(course.id, change)]] : []

@@ -53,17 +53,17 @@ test('trees go by their places: two drafts may call theirs alike, and a moved on
 async function readObjects() {
   const { input, frame } = await call(`/api/directory/${courseId}/editor`)
   const rows = await call(`/api/directory/${courseId}/shapes`)
-  const live = await sourcesFromRows(courseId, input, { ...rows, treeTiles: [] })
+  const traced = await sourcesFromRows(courseId, input, { ...rows, treeTiles: [] })
   const { toLonLat } = datumConverter(frame, 'ground')
-  const objects = live.sources.units.flatMap(({ slot, value }) => {
+  const objects = traced.sources.units.flatMap(({ slot, value }) => {
     const { point, tags } = value as { point: Point; tags: OsmTags }
     return slot === 'osmCtx.landmarks' ? { name: tags.name, at: toLonLat(point) } : []
   })
-  return { live, frame, objects }
+  return { traced, frame, objects }
 }
 
 test('a placed object keeps its name, and stays where it was put when the footprint moves along', async () => {
-  const { live, frame } = await readObjects()
+  const { traced, frame } = await readObjects()
   const placed = { key: 'k', yawDeg: 0, scale: 1 }
   const tags = { ...libraryObjectTags({ ...placed, objectType: 'bench' }), name: 'Old Tom' }
   const value = { type: 'object', point: [400, 300], tags }
@@ -75,7 +75,7 @@ test('a placed object keeps its name, and stays where it was put when the footpr
       { op: 'add', unitId: 'bench', slot: 'osmCtx.landmarks', value, pointLists: [] },
       { op: 'customAssets', placements: [{ ...model, canvasX: 420, canvasY: 300 }] },
     ],
-    live,
+    traced,
   )
   const { toLonLat } = datumConverter(frame, 'ground')
   const near = (degrees: number) => expect.closeTo(degrees, 6)

@@ -39,7 +39,7 @@ export const editorRoutes: RouteGroup = {
         const nameOf = (id: unknown) => named.find(one => one.id === id)?.name
         const where = {
           course,
-          live: body.live,
+          traced: body.live,
           subjectOf: shapeSubjects(course, body.live, body.changes, nameOf),
           nameOf,
         }

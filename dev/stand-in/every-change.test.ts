@@ -27,7 +27,7 @@ async function readCourse() {
   const card: EditableCard = await call(`${course}/editable-card`)
   const layers = `/api/map-layers/courses/${courseId}`
   return {
-    live: { sources, frame: editor.frame as Frame },
+    traced: { sources, frame: editor.frame as Frame },
     editor,
     holes: holes as LayoutHole[],
     card,
@@ -272,7 +272,7 @@ test.each(Object.entries(cases) as [Op, Case<Op>][])(
   async (op, [changeOf, read, expected]) => {
     const before = await readCourse()
     const change = { op, ...changeOf(before) } as DraftChange
-    await submit(courseId, [change], before.live)
+    await submit(courseId, [change], before.traced)
     const after = read(await readCourse())
     expect(after).toEqual(expected)
     if (staysAnyway.includes(op)) return

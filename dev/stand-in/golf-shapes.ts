@@ -1,33 +1,33 @@
 /** What players change of a course's golf shapes. */
-import type { LiveEdit } from '../../course/draft/live-rows'
+import type { RowEdit } from '../../course/draft/row-edits'
 import { closeRing } from '../../course/geometry/canvas-geometry'
 import type { ShapeRef } from '../../course/sources/document/document'
 import { pointListKey, stableIdText } from '../../course/sources/document/stable-ids'
 import type { GolfShape, GolfShapeRing } from '../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { datumConverter } from '../../course/sources/trace/canvas-datum'
-import { closedLike, type LiveMap, pointListOf } from './map-rows'
+import { closedLike, pointListOf, type TracedMap } from './map-rows'
 import type { Course } from './world/course/course'
 
-type Edit<Op extends LiveEdit['op']> = Extract<LiveEdit, { op: Op }>
+type Edit<Op extends RowEdit['op']> = Extract<RowEdit, { op: Op }>
 
-const shapeRef = (live: LiveMap, pointsId: string | null): ShapeRef | undefined =>
-  live?.sources.pointLists.find(({ id }) => id === pointsId)?.shape
+const shapeRef = (traced: TracedMap, pointsId: string | null): ShapeRef | undefined =>
+  traced?.sources.pointLists.find(({ id }) => id === pointsId)?.shape
 
-const refOfUnit = (live: LiveMap, unitId: string) => {
-  const unit = live?.sources.units.find(({ id }) => id === unitId)
-  return unit && shapeRef(live, pointListOf(unit.value))
+const refOfUnit = (traced: TracedMap, unitId: string) => {
+  const unit = traced?.sources.units.find(({ id }) => id === unitId)
+  return unit && shapeRef(traced, pointListOf(unit.value))
 }
 
 /** The stored golf shape that a unit of the client's map stands for. */
-export const shapeIdOf = (live: LiveMap, unitId: string) => refOfUnit(live, unitId)?.shapeId
+export const shapeIdOf = (traced: TracedMap, unitId: string) => refOfUnit(traced, unitId)?.shapeId
 
 const ringOf = ({ golf }: Course, ref: ShapeRef | undefined): GolfShapeRing | undefined =>
   ref && golf.find(({ id }) => id === ref.shapeId)?.rings[ref.ring]
 
 /** The opening in a stored shape that a unit of the client's map stands for. */
-export function islandOf(course: Course, unitId: string, live: LiveMap) {
-  const ring = ringOf(course, refOfUnit(live, unitId))
+export function islandOf(course: Course, unitId: string, traced: TracedMap) {
+  const ring = ringOf(course, refOfUnit(traced, unitId))
   return ring?.role === 'inner' ? ring : undefined
 }
 
@@ -38,14 +38,18 @@ const piecesOf = ({ golf }: Course, shapeId: string) =>
  * Ground with many openings is drawn in pieces. Once one of them is edited, each is a shape of its own;
  * this names the one that is meant.
  */
-function ownShape(course: Course, ref: ShapeRef | undefined, live: LiveMap): ShapeRef | undefined {
+function ownShape(
+  course: Course,
+  ref: ShapeRef | undefined,
+  traced: TracedMap,
+): ShapeRef | undefined {
   const shape = course.golf.find(({ id }) => id === ref?.shapeId)
-  if (!shape || !live || ref?.piece === undefined) return ref
+  if (!shape || !traced || ref?.piece === undefined) return ref
   const nameOf = (piece: number) => `${shape.id}:${piece}`
   if (piecesOf(course, shape.id!).length === 0) {
     const datum = shape.measured === 'lidar' ? 'ground' : 'source'
-    const { toLonLat } = datumConverter(live.frame, datum)
-    for (const { shape: drawn, points: placed } of live.sources.pointLists) {
+    const { toLonLat } = datumConverter(traced.frame, datum)
+    for (const { shape: drawn, points: placed } of traced.sources.pointLists) {
       if (drawn?.shapeId !== shape.id || drawn?.piece === undefined) continue
       const points = closeRing(placed.map(toLonLat))
       course.golf.push({ ...shape, id: nameOf(drawn.piece), rings: [{ role: 'whole', points }] })
@@ -56,8 +60,8 @@ function ownShape(course: Course, ref: ShapeRef | undefined, live: LiveMap): Sha
 }
 
 /** What the client's map calls the outlines that have become shapes of their own, and what it will. */
-export function outlinesOfPieces(course: Course, live: LiveMap): [string, string][] {
-  return (live?.sources.pointLists ?? []).flatMap(({ id, shape }) => {
+export function outlinesOfPieces(course: Course, traced: TracedMap): [string, string][] {
+  return (traced?.sources.pointLists ?? []).flatMap(({ id, shape }) => {
     const shapeId = `${shape?.shapeId}:${shape?.piece}`
     if (!course.golf.some(one => one.id === shapeId)) return []
     const key = pointListKey({ points: [], shape: { shapeId, ring: 0 } })
@@ -77,29 +81,29 @@ export function joinPieces(course: Course, shape: GolfShape) {
 export function keepGolfEdit(
   course: Course,
   edit: Edit<'points' | 'add' | 'unit' | 'remove'>,
-  live: LiveMap,
+  traced: TracedMap,
 ): boolean {
   if (edit.op === 'points') {
     if (edit.row?.table !== 'golf_shapes') return false
-    reshape(course, edit, live)
+    reshape(course, edit, traced)
     return true
   }
   if (edit.op === 'add') {
     const kind = slotSurfaceKind(edit.slot, edit.value)
-    if (kind) addShape(course, edit, kind, live)
+    if (kind) addShape(course, edit, kind, traced)
     return kind !== null
   }
-  const { shapeId } = ownShape(course, refOfUnit(live, edit.unitId), live) ?? {}
+  const { shapeId } = ownShape(course, refOfUnit(traced, edit.unitId), traced) ?? {}
   const shape = course.golf.find(({ id }) => id === shapeId)
   if (!shape) return false
   if (edit.op === 'unit') {
     const { hazardType } = (edit.value ?? {}) as Pick<GolfShape, 'hazardType'>
     if (hazardType) shape.hazardType = hazardType
-    const slot = live!.sources.units.find(({ id }) => id === edit.unitId)!.slot
+    const slot = traced!.sources.units.find(({ id }) => id === edit.unitId)!.slot
     shape.kind = slotSurfaceKind(slot, edit.value) ?? shape.kind
     return true
   }
-  const island = islandOf(course, edit.unitId, live)
+  const island = islandOf(course, edit.unitId, traced)
   if (island) island.points = placeOf(island)
   else shape.removed = true
   return true
@@ -120,24 +124,24 @@ export function withIslandsLeft(shape: GolfShape): GolfShape {
   return { ...shape, removed: false, rings }
 }
 
-function reshape(course: Course, edit: Edit<'points'>, live: LiveMap) {
+function reshape(course: Course, edit: Edit<'points'>, traced: TracedMap) {
   const { row, points, curve, lonLat, pointsId } = edit
   // Whoever sends no map of their own means the outline of the row.
-  const ref = live ? shapeRef(live, pointsId) : { shapeId: row!.id!, ring: 0 }
-  const ring = ringOf(course, ownShape(course, ref, live))
+  const ref = traced ? shapeRef(traced, pointsId) : { shapeId: row!.id!, ring: 0 }
+  const ring = ringOf(course, ownShape(course, ref, traced))
   if (!ring || !lonLat) return
   ring.points = closedLike(ring.points, points)
   if (curve) ring.curve = curve
   else delete ring.curve
 }
 
-function addShape(course: Course, edit: Edit<'add'>, kind: GolfShape['kind'], live: LiveMap) {
+function addShape(course: Course, edit: Edit<'add'>, kind: GolfShape['kind'], traced: TracedMap) {
   const { slot, value, unitId: id, pointLists, lonLat } = edit
   const pointsId = pointListOf(value)
   const list = pointLists.find(one => one.id === pointsId)
   if (!list) {
     // A stored shape becomes one of another kind, and keeps its outline.
-    const ref = ownShape(course, shapeRef(live, pointsId), live)
+    const ref = ownShape(course, shapeRef(traced, pointsId), traced)
     const stored = course.golf.find(shape => shape.id === ref?.shapeId)
     const ring = ringOf(course, ref)
     if (ring) course.golf.push({ ...stored!, id, kind, rings: [{ ...ring, role: 'whole' }] })

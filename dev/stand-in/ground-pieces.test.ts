@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GroundSetting } from '../../course/catalogs/surfaces/ground-settings'
-import { withLiveRows } from '../../course/draft/changeset'
+import { withRows } from '../../course/draft/changeset'
 import type { SourceEdit } from '../../course/draft/draft-change'
 import type { Point } from '../../course/geometry/point'
 import { ringArea } from '../../course/geometry/ring-area'
@@ -66,9 +66,9 @@ const areas = async (slot: string) =>
 
 /** Edits the first piece, and answers how large all of them are then. */
 async function submit(slot: string, edit: (piece: Piece) => SourceEdit) {
-  const live = await read()
-  const { changes } = withLiveRows([edit(piecesOf(live, slot)[0]!)], live)
-  applyChanges(course, asStored(changes, course, live), live)
+  const traced = await read()
+  const { changes } = withRows([edit(piecesOf(traced, slot)[0]!)], traced)
+  applyChanges(course, asStored(changes, course, traced), traced)
   return areas(slot)
 }
 

@@ -10,7 +10,7 @@ import type {
   TreeEdit,
 } from '../../course/draft/draft-change'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
-import type { LiveEdit } from '../../course/draft/live-rows'
+import type { RowEdit } from '../../course/draft/row-edits'
 import type { LatLon, Ring } from '../../course/geometry/point'
 import { roundPoint } from '../../course/geometry/round-metres'
 import type { GolfShape } from '../../course/sources/golf/golf-shape'
@@ -23,7 +23,7 @@ import { elementKeyOf } from './element-keys'
 import { islandOf, shapeIdOf } from './golf-shapes'
 import { holeLayoutOf } from './hole-layout'
 import { joinedId } from './imported-changes'
-import { elementOfOutline, type LiveMap, nameOfAdded, rowNameOf, storedUnit } from './map-rows'
+import { elementOfOutline, nameOfAdded, rowNameOf, storedUnit, type TracedMap } from './map-rows'
 import type { ShapeSubjects } from './shape-subjects'
 import { type Course, cardField, yardageRowId, yardsOf } from './world/course/course'
 
@@ -31,7 +31,7 @@ export type HistoryRecord = Omit<HistoryChange, 'id'>
 
 type Where = {
   course: Course
-  live?: LiveMap
+  traced?: TracedMap
   subjectOf: ShapeSubjects
   /** Of a club or town, by its id. */
   nameOf(id: unknown): string | undefined
@@ -235,8 +235,8 @@ const fieldRecord = (
 const rowName = (row: ShapeRow | undefined) => row?.id ?? row?.ref
 
 function shapeRecord(
-  change: Extract<LiveEdit, { op: 'points' | 'unit' | 'add' | 'remove' }>,
-  { course, live }: Where,
+  change: Extract<RowEdit, { op: 'points' | 'unit' | 'add' | 'remove' }>,
+  { course, traced }: Where,
 ): HistoryRecord {
   const table = 'directory.golf_shapes'
   if (change.op === 'points') {
@@ -246,11 +246,11 @@ function shapeRecord(
         'geometry',
         null,
         polygon(points),
-        rowName(row) ?? elementOfOutline(live, pointsId) ?? pointsId,
+        rowName(row) ?? elementOfOutline(traced, pointsId) ?? pointsId,
       )
     }
     const shape = course.golf.find(({ id }) => id === row.id)
-    const ring = live?.sources.pointLists.find(({ id }) => id === pointsId)?.shape?.ring ?? 0
+    const ring = traced?.sources.pointLists.find(({ id }) => id === pointsId)?.shape?.ring ?? 0
     return {
       table,
       field: 'geometry',
@@ -261,7 +261,7 @@ function shapeRecord(
     }
   }
   const { unitId } = change
-  const unit = storedUnit(course, live, unitId)
+  const unit = storedUnit(course, traced, unitId)
   const setting = [change.op === 'remove' ? null : change.value, unit?.value].find(isGroundSetting)
   if (setting) {
     const before = (unit?.value as GroundSetting | undefined)?.value
@@ -270,10 +270,10 @@ function shapeRecord(
     return { ...fieldRecord(setting.key, before, after, unitId), kind }
   }
   if (change.op === 'unit') {
-    const targetId = rowName(change.row) ?? shapeIdOf(live, unitId) ?? rowNameOf(live, unitId)
+    const targetId = rowName(change.row) ?? shapeIdOf(traced, unitId) ?? rowNameOf(traced, unitId)
     const datum = unit && change.lonLat && pointSlotDatum(unit.slot, change.value)
     if (!datum) return fieldRecord('value', unit?.value, change.value, targetId)
-    const { toCanvas } = datumConverter(live!.frame, datum)
+    const { toCanvas } = datumConverter(traced!.frame, datum)
     const before = withSlotPoint(unit.slot, unit.value, roundPoint)
     const after = withSlotPoint(unit.slot, change.value, point => roundPoint(toCanvas(point)))
     return fieldRecord('value', before, after, targetId)
@@ -295,9 +295,9 @@ function shapeRecord(
       ? { table, field: 'shape', kind: 'add', after: change.value, targetId: unitId }
       : { table: 'directory.features', field: 'source', kind: 'add', targetId: nameOfAdded(change) }
   }
-  const targetId = shapeIdOf(live, unitId)
+  const targetId = shapeIdOf(traced, unitId)
   const shape = course.golf.find(({ id }) => id === targetId)
-  const island = shape && islandOf(course, unitId, live)
+  const island = shape && islandOf(course, unitId, traced)
   if (island) {
     const before = storedRing(shape, shape.rings.indexOf(island))
     return { table, field: 'geometry', kind: 'setField', before, after: null, targetId }
@@ -310,6 +310,6 @@ function shapeRecord(
       ? { table: 'directory.landmarks', subject: { kind: 'customAsset' } }
       : { table: 'directory.features' }),
     ...gone,
-    targetId: rowNameOf(live, unitId),
+    targetId: rowNameOf(traced, unitId),
   }
 }

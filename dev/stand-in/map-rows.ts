@@ -20,7 +20,7 @@ import type {
   WaterChange,
   WaterStretchChange,
 } from '../../course/draft/draft-change'
-import type { LiveEdit, LiveSources } from '../../course/draft/live-rows'
+import type { RowEdit } from '../../course/draft/row-edits'
 import { closeRing, samePoint } from '../../course/geometry/canvas-geometry'
 import type { Point, Ring } from '../../course/geometry/point'
 import { broughtAlong } from '../../course/layout/brought-along'
@@ -38,13 +38,14 @@ import { roadSurfaceOf } from '../../course/sources/map/roads-stage'
 import { readRoofFaces } from '../../course/sources/map/roof-faces'
 import { waterTagKeys } from '../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
-import { liveRowTables, projectCurve, slotPointOf } from '../../course/sources/trace/slot-datum'
+import { projectCurve, rowTables, slotPointOf } from '../../course/sources/trace/slot-datum'
+import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import type { ParkingTierRow } from '../../course/sources/trace/trace-input'
 import { type BridgeEdit, findBridge, overItsBridges, withBridgeEdit } from './road-bridges'
 import type { Course, FormerRow, StoredRow } from './world/course/course'
 
 /** The part of the client's own map that its changes refer to. */
-export type LiveMap = LiveSources | null | undefined
+export type TracedMap = CourseSources | null | undefined
 
 const tables = [
   'landmarks',
@@ -70,9 +71,7 @@ const otherTables = new Map<string, Table>([
 ])
 
 const tableOfSlot = (slot: string | undefined) =>
-  slot
-    ? (otherTables.get(slot) ?? (liveRowTables.get(slot)?.table as Table | undefined))
-    : undefined
+  slot ? (otherTables.get(slot) ?? (rowTables.get(slot)?.table as Table | undefined)) : undefined
 
 function rowsOf({ rows, units }: Course, table: Table): readonly StoredRow[] {
   if (table === 'units') return units
@@ -177,35 +176,35 @@ export function pointListOf(value: unknown): string | null {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
-const unitOf = (live: LiveMap, unitId: string) =>
-  live?.sources.units.find(({ id }) => id === unitId)
+const unitOf = (traced: TracedMap, unitId: string) =>
+  traced?.sources.units.find(({ id }) => id === unitId)
 
 /** As the course has it before a change: what has no row is no part of the client's own map. */
-export const storedUnit = (course: Course, live: LiveMap, unitId: string) =>
-  unitOf(live, unitId) ?? course.units.find(({ id }) => id === unitId)
+export const storedUnit = (course: Course, traced: TracedMap, unitId: string) =>
+  unitOf(traced, unitId) ?? course.units.find(({ id }) => id === unitId)
 
-const listOf = (live: LiveMap, pointsId: string | null) =>
-  live?.sources.pointLists.find(({ id }) => id === pointsId)
+const listOf = (traced: TracedMap, pointsId: string | null) =>
+  traced?.sources.pointLists.find(({ id }) => id === pointsId)
 
-const slotOfList = (live: LiveMap, pointsId: string) =>
-  live?.sources.units.find(({ value }) => pointListOf(value) === pointsId)?.slot
+const slotOfList = (traced: TracedMap, pointsId: string) =>
+  traced?.sources.units.find(({ value }) => pointListOf(value) === pointsId)?.slot
 
 /** A thing is stored under the name that a client's map has for it; one that was drawn, under its unit's. */
-export function rowNameOf(live: LiveMap, unitId: string): string {
-  const value = unitOf(live, unitId)?.value
+export function rowNameOf(traced: TracedMap, unitId: string): string {
+  const value = unitOf(traced, unitId)?.value
   const { id, osmRef } = recordOf(value)
-  const list = listOf(live, pointListOf(value))
+  const list = listOf(traced, pointListOf(value))
   return textOf(id) ?? list?.osmSource?.elementRef ?? list?.osmRef ?? textOf(osmRef) ?? unitId
 }
 
 /** Outlines and lines are told by their numbers on the map, so a drawn one has a number too. */
-export function nameOfAdded({ slot, unitId, value }: Extract<LiveEdit, { op: 'add' }>): string {
+export function nameOfAdded({ slot, unitId, value }: Extract<RowEdit, { op: 'add' }>): string {
   const table = tableOfSlot(slot)
   return !table || table === 'units' || slotPointOf(slot, value) ? unitId : `way/${wayOf(unitId)}`
 }
 
 /** The outline's id once the course is read with it. */
-export function outlineIdOf(courseId: string, edit: Extract<LiveEdit, { op: 'add' }>): string {
+export function outlineIdOf(courseId: string, edit: Extract<RowEdit, { op: 'add' }>): string {
   const osmRef = nameOfAdded(edit)
   const key = pointListKey({
     points: [],
@@ -225,9 +224,9 @@ function wayOf(unitId: string): number {
 
 const roadsOf = (course: Course) => rowsOf(course, 'roads') as readonly OsmElement[]
 
-export function editedBridges(changes: readonly DraftChange[], live: LiveMap) {
-  return (live?.sources.units ?? []).flatMap(({ id, slot, value }) => {
-    const outline = slot === 'osmCtx.bridges' && listOf(live, pointListOf(value))
+export function editedBridges(changes: readonly DraftChange[], traced: TracedMap) {
+  return (traced?.sources.units ?? []).flatMap(({ id, slot, value }) => {
+    const outline = slot === 'osmCtx.bridges' && listOf(traced, pointListOf(value))
     if (!outline) return []
     const edits = changes.filter((change): change is BridgeEdit =>
       change.op === 'points'
@@ -239,10 +238,10 @@ export function editedBridges(changes: readonly DraftChange[], live: LiveMap) {
 }
 
 /** Clients know a bridge by its outline alone; it is kept in the row of its road. */
-export function changeBridges(course: Course, changes: readonly DraftChange[], live: LiveMap) {
+export function changeBridges(course: Course, changes: readonly DraftChange[], traced: TracedMap) {
   const before = roadsOf(course)
-  for (const { outline, edits } of editedBridges(changes, live)) {
-    const { frame } = live!
+  for (const { outline, edits } of editedBridges(changes, traced)) {
+    const { frame } = traced!
     const found = findBridge(before, outline.points, frame)
     if (!found) continue
     const { place } = found
@@ -261,23 +260,23 @@ export function changeBridges(course: Course, changes: readonly DraftChange[], l
   }
 }
 
-export function keepMapEdit(course: Course, edit: LiveEdit, live: LiveMap) {
+export function keepMapEdit(course: Course, edit: RowEdit, traced: TracedMap) {
   switch (edit.op) {
     case 'add':
       addRow(course, edit)
       break
     case 'unit':
-      changeUnit(course, edit, live)
+      changeUnit(course, edit, traced)
       break
     case 'points':
-      reshapeRow(course, edit, live)
+      reshapeRow(course, edit, traced)
       break
     case 'remove':
-      removeRow(course, edit.unitId, live)
+      removeRow(course, edit.unitId, traced)
   }
 }
 
-function addRow(course: Course, edit: Extract<LiveEdit, { op: 'add' }>) {
+function addRow(course: Course, edit: Extract<RowEdit, { op: 'add' }>) {
   const { slot, value, unitId: id, pointLists, lonLat } = edit
   const table = tableOfSlot(slot)
   if (!table) return
@@ -295,7 +294,7 @@ function addRow(course: Course, edit: Extract<LiveEdit, { op: 'add' }>) {
   }
   const list = pointLists.find(one => one.id === pointListOf(value))
   if (!list) return
-  const points = liveRowTables.get(slot)?.geometry === 'line' ? list.points : closeRing(list.points)
+  const points = rowTables.get(slot)?.geometry === 'line' ? list.points : closeRing(list.points)
   add({
     type: 'way',
     id: wayOf(id),
@@ -306,15 +305,15 @@ function addRow(course: Course, edit: Extract<LiveEdit, { op: 'add' }>) {
 
 function changeUnit(
   course: Course,
-  { unitId, value, row }: Extract<LiveEdit, { op: 'unit' }>,
-  live: LiveMap,
+  { unitId, value, row }: Extract<RowEdit, { op: 'unit' }>,
+  traced: TracedMap,
 ) {
   const own = course.units.find(({ id }) => id === unitId)
   if (own) {
     replaceRow(course, unitId, { ...own, value }, 'units')
     return
   }
-  const unit = unitOf(live, unitId)
+  const unit = unitOf(traced, unitId)
   const slot = unit?.slot ?? (row?.table === 'landmarks' ? 'osmCtx.landmarks' : undefined)
   const table = tableOfSlot(slot)
   if (!slot || !table) return
@@ -330,11 +329,11 @@ function changeUnit(
     const tags = Object.fromEntries([...kept, ...changed]) as OsmTags
     return { ...element, ...place, tags: tagsOf(slot, { ...recordOf(value), tags }, {}) }
   }
-  changeElement(course, row?.id ?? row?.ref ?? rowNameOf(live, unitId), change, table)
+  changeElement(course, row?.id ?? row?.ref ?? rowNameOf(traced, unitId), change, table)
 }
 
 /** Which ring of an element an outline of the client's map is. */
-function withRings(element: OsmElement, live: LiveMap, list: PointList | undefined) {
+function withRings(element: OsmElement, traced: TracedMap, list: PointList | undefined) {
   const source = list?.osmSource?.memberRef
   const isOne = ({ type, ref }: OsmMember) =>
     `${type}/${ref}` === (source ?? `way/${wayOf(list?.id ?? '')}`)
@@ -344,8 +343,8 @@ function withRings(element: OsmElement, live: LiveMap, list: PointList | undefin
   }
   // Ground with openings is drawn in pieces, and several ways as one ring. Those take the place of
   // every member that is not drawn as it is.
-  const { toLonLat } = datumConverter(live!.frame, 'source')
-  const { pointLists } = live!.sources
+  const { toLonLat } = datumConverter(traced!.frame, 'source')
+  const { pointLists } = traced!.sources
   const drawn = pointLists.flatMap(({ osmSource }) =>
     osmSource?.elementRef === elementRef ? osmSource.memberRef : [],
   )
@@ -353,7 +352,7 @@ function withRings(element: OsmElement, live: LiveMap, list: PointList | undefin
     .filter(({ osmRef, osmSource }) => !osmSource && osmRef === elementRef)
     .map(({ id, points }): OsmMember => {
       const geometry = positionsOf(closeRing(points.map(toLonLat)))
-      const isHole = liveRowTables.get(slotOfList(live, id) ?? '')?.geometry === 'hole'
+      const isHole = rowTables.get(slotOfList(traced, id) ?? '')?.geometry === 'hole'
       return { type: 'way', ref: wayOf(id), role: isHole ? 'inner' : 'outer', geometry }
     })
   const others = element.members.filter(({ type, ref }) => drawn.includes(`${type}/${ref}`))
@@ -361,28 +360,28 @@ function withRings(element: OsmElement, live: LiveMap, list: PointList | undefin
 }
 
 /** For outlines that the client names no row of. */
-export function elementOfOutline(live: LiveMap, pointsId: string): string | undefined {
-  const list = listOf(live, pointsId)
+export function elementOfOutline(traced: TracedMap, pointsId: string): string | undefined {
+  const list = listOf(traced, pointsId)
   return list?.osmSource?.elementRef ?? list?.osmRef
 }
 
 function reshapeRow(
   course: Course,
-  { row, points, curve, lonLat, pointsId }: Extract<LiveEdit, { op: 'points' }>,
-  live: LiveMap,
+  { row, points, curve, lonLat, pointsId }: Extract<RowEdit, { op: 'points' }>,
+  traced: TracedMap,
 ) {
-  const list = listOf(live, pointsId)
-  const name = row?.id ?? row?.ref ?? elementOfOutline(live, pointsId)
+  const list = listOf(traced, pointsId)
+  const name = row?.id ?? row?.ref ?? elementOfOutline(traced, pointsId)
   if (!name) return
   // Where a client knows of no row, it sends the course's own metres.
-  const frame = alignedFrame(live?.frame ?? course.frame, course.alignment.shapes)
+  const frame = alignedFrame(traced?.frame ?? course.frame, course.alignment.shapes)
   const { toLonLat } = datumConverter(frame, 'source')
   const sent = lonLat ? points : points.map(toLonLat)
   const sentCurve = lonLat ? curve : projectCurve(curve, toLonLat)
-  const slot = slotOfList(live, pointsId)
+  const slot = slotOfList(traced, pointsId)
   const change = (element: OsmElement): OsmElement => {
     const { tags = {} } = element
-    const { members, isOne } = withRings(element, live, list)
+    const { members, isOne } = withRings(element, traced, list)
     const member = members?.find(isOne)
     if (members && !member) return element
     const before = osmPoints((member ?? element).geometry)
@@ -401,14 +400,14 @@ function reshapeRow(
   changeElement(course, name, change, tableOfSlot(slot))
 }
 
-function removeRow(course: Course, unitId: string, live: LiveMap) {
-  const { slot, value } = unitOf(live, unitId) ?? {}
-  const name = rowNameOf(live, unitId)
+function removeRow(course: Course, unitId: string, traced: TracedMap) {
+  const { slot, value } = unitOf(traced, unitId) ?? {}
+  const name = rowNameOf(traced, unitId)
   const table = tableOfSlot(slot)
   const row = findStored(course, name, table && [table])?.row
   if (!row) return
-  const list = listOf(live, pointListOf(value))
-  const { members = [], isOne } = 'type' in row ? withRings(row, live, list) : {}
+  const list = listOf(traced, pointListOf(value))
+  const { members = [], isOne } = 'type' in row ? withRings(row, traced, list) : {}
   const others = members.filter(member => !isOne?.(member))
   const isRingAlone = others.length < members.length && others.some(({ role }) => role === 'outer')
   replaceRow(course, name, isRingAlone ? { ...row, members: others } : null, table)

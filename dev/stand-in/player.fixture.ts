@@ -1,8 +1,8 @@
 /** A stand-in server for one test file, with a player who is signed in there. */
 import { afterAll } from 'vitest'
-import { withLiveRows } from '../../course/draft/changeset'
+import { withRows } from '../../course/draft/changeset'
 import type { DraftChange } from '../../course/draft/draft-change'
-import type { LiveSources } from '../../course/draft/live-rows'
+import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import { startStandIn } from './start'
 
 export async function playerAtStandIn() {
@@ -31,10 +31,10 @@ export async function playerAtStandIn() {
     async submit(
       courseId: string,
       changes: readonly DraftChange[],
-      live: LiveSources | null = null,
+      traced: CourseSources | null = null,
     ) {
       const { revision: baseRevision } = await call(`/api/directory/${courseId}/editor/draft`)
-      const changeset = { baseRevision, ...withLiveRows(changes, live) }
+      const changeset = { baseRevision, ...withRows(changes, traced) }
       return call(`/api/directory/${courseId}/changesets`, changeset)
     },
 

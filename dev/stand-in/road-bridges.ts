@@ -1,7 +1,7 @@
 /** The bridges of the map's roads: each is a stretch that its road marks, or a road of its own. */
 
 import { type OsmElement, osmPoints, positionsOf } from '../../course/catalogs/osm-element'
-import type { LiveEdit } from '../../course/draft/live-rows'
+import type { RowEdit } from '../../course/draft/row-edits'
 import type { Frame } from '../../course/geometry/frame'
 import { nearestOnLine, nodeDistances } from '../../course/geometry/line-distance'
 import type { Line, Point } from '../../course/geometry/point'
@@ -10,7 +10,7 @@ import type { TracedBridge } from '../../course/sources/map/map-context'
 import { isBridgeRoad } from '../../course/sources/map/roads-stage'
 import { datumConverter } from '../../course/sources/trace/canvas-datum'
 
-export type BridgeEdit = Extract<LiveEdit, { op: 'points' | 'unit' | 'remove' }>
+export type BridgeEdit = Extract<RowEdit, { op: 'points' | 'unit' | 'remove' }>
 
 const spansKey = 'teskgolf:bridges'
 const samePlaceM = 0.01

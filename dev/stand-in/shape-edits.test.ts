@@ -24,13 +24,13 @@ const greatHeath = '00000000-0000-4000-8000-000600000001'
 
 async function readCourse(id = courseId, cut = (rows: CourseRows) => rows) {
   const { input } = await call(`/api/directory/${id}/editor`)
-  const live = await sourcesFromRows(id, input, cut(await call(`/api/directory/${id}/shapes`)))
-  const { units, pointLists } = live.sources
+  const traced = await sourcesFromRows(id, input, cut(await call(`/api/directory/${id}/shapes`)))
+  const { units, pointLists } = traced.sources
   const outlines = (slot: string) =>
     units
       .filter(unit => unit.slot === slot)
       .map(({ value }) => pointLists.find(({ id }) => id === pointsIdOf(value))!.points)
-  return { live, units, pointLists, outlines }
+  return { traced, units, pointLists, outlines }
 }
 
 test('edited shapes are read as they were sent, and as before once they are put back', async () => {
@@ -44,7 +44,7 @@ test('edited shapes are read as they were sent, and as before once they are put 
     { op: 'add', unitId: 'new', slot: 'osmGolf.greens', value: other!.value, pointLists: [] },
     { op: 'remove', unitId: other!.id },
   ]
-  await submit(courseId, edits, before.live)
+  await submit(courseId, edits, before.traced)
 
   const after = await readCourse()
   const [now] = after.outlines('osmGolf.bunkers')
@@ -54,8 +54,8 @@ test('edited shapes are read as they were sent, and as before once they are put 
   expect(after.outlines('osmGolf.greens')).toContainEqual(before.outlines('osmGolf.bunkers')[1])
 
   await putBack(courseId)
-  const { live } = await readCourse()
-  expect(live.sources).toEqual(before.live.sources)
+  const { traced } = await readCourse()
+  expect(traced.sources).toEqual(before.traced.sources)
 })
 
 const near = (value: number) => expect.closeTo(value, 3)
@@ -63,7 +63,7 @@ const near = (value: number) => expect.closeTo(value, 3)
 type House = { points: unknown; roofFaces?: { points: unknown }[] }
 
 test('what is reshaped after it became another kind, and lined up in the same draft, lies as drawn', async () => {
-  const { live, units, pointLists } = await readCourse()
+  const { traced, units, pointLists } = await readCourse()
   const { id: unitId, value } = units.find(({ slot }) => slot === 'osmGolf.fairways')!
   const { id: pointsId, points } = pointLists.find(({ id }) => id === pointsIdOf(value))!
   const moved = points.map(([x, y]): Point => [x + 30, y])
@@ -73,18 +73,18 @@ test('what is reshaped after it became another kind, and lined up in the same dr
     { op: 'points', pointsId, points: moved },
   ]
   const lines = edits.map(change => ({ change, origin: { part: 'map' } as const }))
-  const posted = changesToPost(lines, new Map(), live.sources).map(({ change }) => change)
+  const posted = changesToPost(lines, new Map(), traced.sources).map(({ change }) => change)
   const aligned: DraftChange = { op: 'surveyOffset', offset: { x: 3, y: 2 }, from: null }
-  await submit(courseId, [aligned, ...posted], live)
+  await submit(courseId, [aligned, ...posted], traced)
   const after = await readCourse()
   expect(after.outlines('osmGolf.greens')).toContainEqual(moved.map(([x, y]) => [near(x), near(y)]))
 
   await putBack(courseId)
-  expect((await readCourse()).live.sources).toEqual(live.sources)
+  expect((await readCourse()).traced.sources).toEqual(traced.sources)
 })
 
 test('a shape that became one kind and then another is there once that is submitted', async () => {
-  const { live, units, outlines } = await readCourse()
+  const { traced, units, outlines } = await readCourse()
   const { id: unitId, value } = units.find(({ slot }) => slot === 'osmGolf.fairways')!
   const [outline] = outlines('osmGolf.fairways')
   const edits: SourceEdit[] = [
@@ -94,16 +94,16 @@ test('a shape that became one kind and then another is there once that is submit
     { op: 'remove', unitId: 'first' },
   ]
   const lines = edits.map(change => ({ change, origin: { part: 'map' } as const }))
-  const posted = changesToPost(lines, new Map(), live.sources).map(({ change }) => change)
-  await submit(courseId, posted, live)
+  const posted = changesToPost(lines, new Map(), traced.sources).map(({ change }) => change)
+  await submit(courseId, posted, traced)
   expect((await readCourse()).outlines('osmGolf.bunkers')).toContainEqual(outline)
 
   await putBack(courseId)
-  expect((await readCourse()).live.sources).toEqual(live.sources)
+  expect((await readCourse()).traced.sources).toEqual(traced.sources)
 })
 
 test('what players drew lies where they left it, however the map is lined up later', async () => {
-  const { live } = await readCourse()
+  const { traced } = await readCourse()
   const drawn = ['osmGolf.greens', 'osmCtx.landcoverRings'] as const
   const edits = drawn.map((slot, index): SourceEdit => {
     const list = { id: `list-${slot}`, points: square(20, [300 + index * 50, 800]) }
@@ -111,13 +111,13 @@ test('what players drew lies where they left it, however the map is lined up lat
     const value = slot === 'osmGolf.greens' ? points : { surface: 'beach', source: 'drawn', points }
     return { op: 'add', unitId: `drawn-${slot}`, slot, value, pointLists: [list] }
   })
-  await submit(courseId, edits, live)
+  await submit(courseId, edits, traced)
   const before = await readCourse()
   const [cover] = before.units.filter(({ slot }) => slot === 'osmCtx.landcoverRings')
   const moved = square(20, [350, 900])
   const pointsId = pointsIdOf((cover!.value as { points: unknown }).points)!
   const aligned: DraftChange = { op: 'surveyOffset', offset: { x: 3, y: 2 }, from: null }
-  await submit(courseId, [aligned, { op: 'points', pointsId, points: moved }], before.live)
+  await submit(courseId, [aligned, { op: 'points', pointsId, points: moved }], before.traced)
 
   const after = await readCourse()
   const [x, y] = before.outlines('osmGolf.greens').at(-1)![0]!
@@ -127,21 +127,21 @@ test('what players drew lies where they left it, however the map is lined up lat
 
   await putBack(courseId)
   await putBack(courseId, 2)
-  expect((await readCourse()).live.sources).toEqual(live.sources)
+  expect((await readCourse()).traced.sources).toEqual(traced.sources)
 })
 
 test('the edge of a shore is set where the same draft has drawn it', async () => {
-  const { live, units, pointLists } = await readCourse()
+  const { traced, units, pointLists } = await readCourse()
   const { value } = units.find(({ slot }) => slot === 'osmCtx.waterRings')!
   const { id: pointsId, points, water } = pointLists.find(({ id }) => id === pointsIdOf(value))!
   const moved = points.map(([x, y]): Point => [x + 80, y])
   const edge = { op: 'waterStretch', waterId: water!.id!, at: moved[3]!, edge: 'reeds' } as const
-  await submit(courseId, [edge, { op: 'points', pointsId, points: moved }], live)
+  await submit(courseId, [edge, { op: 'points', pointsId, points: moved }], traced)
   const after = (await readCourse()).pointLists.find(({ id }) => id === pointsId)!
   const reeds = after.water!.stretches!.findIndex(({ banks }) => banks[0]?.edge === 'reeds')
   expect(reeds).toBe(3)
   await putBack(courseId)
-  expect((await readCourse()).live.sources).toEqual(live.sources)
+  expect((await readCourse()).traced.sources).toEqual(traced.sources)
 })
 
 // A square with one rounded corner, in a place of its own.
@@ -195,7 +195,7 @@ test('whatever can be drawn comes back as it was drawn, and goes with its versio
     pointLists: [],
   }))
   const edits = [...sent.map(({ edit }) => edit), ...settings]
-  await submit(courseId, edits, before.live)
+  await submit(courseId, edits, before.traced)
 
   const after = await readCourse()
   const { referenceImages } = await call(`/api/directory/${courseId}/editor`)
@@ -228,7 +228,7 @@ test('whatever can be drawn comes back as it was drawn, and goes with its versio
 
   await putBack(courseId)
   const last = await readCourse()
-  expect(last.live.sources).toEqual(before.live.sources)
+  expect(last.traced.sources).toEqual(before.traced.sources)
 })
 
 describe('a mapped bridge', () => {
@@ -276,7 +276,7 @@ describe('a mapped bridge', () => {
       { op: 'points', pointsId: deleted!.outline.id, points: deleted!.outline.points.slice(0, 2) },
       { op: 'remove', unitId: deleted!.id },
     ]
-    await submit(greatHeath, edits, before.live)
+    await submit(greatHeath, edits, before.traced)
 
     const after = await readRoads()
     const [first, second, ...rest] = bridgesOf(after)
@@ -286,13 +286,13 @@ describe('a mapped bridge', () => {
     expect(rest.map(({ id }) => id)).toEqual(others.map(({ id }) => id))
 
     await putBack(greatHeath)
-    expect((await readRoads()).live.sources).toEqual(before.live.sources)
+    expect((await readRoads()).traced.sources).toEqual(before.traced.sources)
   })
 })
 
 test('a measured roof moves with its house', async () => {
   const read = async () => {
-    const { live, units, pointLists } = await readCourse(greatHeath, rows => ({
+    const { traced, units, pointLists } = await readCourse(greatHeath, rows => ({
       ...rows,
       map: { buildings: rows.map!.buildings! },
       golf: [],
@@ -300,15 +300,15 @@ test('a measured roof moves with its house', async () => {
     }))
     const house = units.map(({ value }) => value as House).find(({ roofFaces }) => roofFaces)!
     const listOf = (ref: unknown) => pointLists.find(({ id }) => id === pointsIdOf(ref))!
-    return { live, outline: listOf(house.points), roof: listOf(house.roofFaces![0]!.points) }
+    return { traced, outline: listOf(house.points), roof: listOf(house.roofFaces![0]!.points) }
   }
-  const { live, outline, roof } = await read()
+  const { traced, outline, roof } = await read()
   const move = ([x, y]: Point): Point => [x + 30, y - 12]
   const points = outline.points.map(move)
-  await submit(greatHeath, [{ op: 'points', pointsId: outline.id, points }], live)
+  await submit(greatHeath, [{ op: 'points', pointsId: outline.id, points }], traced)
   expect((await read()).roof.points).toEqual(roof.points.map(point => move(point).map(near)))
   await putBack(greatHeath)
-  expect((await read()).live.sources).toEqual(live.sources)
+  expect((await read()).traced.sources).toEqual(traced.sources)
 })
 
 test('ground cover that was moved goes back to where it was', async () => {
@@ -319,22 +319,22 @@ test('ground cover that was moved goes back to where it was', async () => {
       golf: [],
       treeTiles: [],
     }))
-  const { live, units, pointLists } = await read()
+  const { traced, units, pointLists } = await read()
   const [pointsId] = collectPointListRefs(
     units.find(({ slot }) => slot === 'osmCtx.landcoverRings')!.value,
   )
   const { points } = pointLists.find(({ id }) => id === pointsId)!
   const moved = points.map(([x, y]): Point => [x + 9, y])
-  await submit(greatHeath, [{ op: 'points', pointsId: pointsId!, points: moved }], live)
-  expect((await read()).live.sources).not.toEqual(live.sources)
+  await submit(greatHeath, [{ op: 'points', pointsId: pointsId!, points: moved }], traced)
+  expect((await read()).traced.sources).not.toEqual(traced.sources)
   await putBack(greatHeath)
-  expect((await read()).live.sources).toEqual(live.sources)
+  expect((await read()).traced.sources).toEqual(traced.sources)
 })
 
 test('an island stays when the fairway around it goes or becomes something else', async () => {
   const read = () => readCourse(greatHeath, rows => ({ ...rows, map: {}, treeTiles: [] }))
   const before = await read()
-  const { live, units, pointLists } = before
+  const { traced, units, pointLists } = before
   const shapeOf = ({ value }: (typeof units)[number]) =>
     pointLists.find(({ id }) => id === pointsIdOf(value))!.shape!.shapeId
   const [gone, changed] = units
@@ -349,7 +349,7 @@ test('an island stays when the fairway around it goes or becomes something else'
     { op: 'add', unitId: 'new', slot: 'osmGolf.greens', value, pointLists: [] },
     { op: 'remove', unitId },
   ]
-  await submit(greatHeath, edits, live)
+  await submit(greatHeath, edits, traced)
   const after = await read()
   expect(after.outlines('osmGolf.islands.greens')).toEqual([])
   expect(after.outlines('osmGolf.islands.fairways')).toEqual(
@@ -361,14 +361,14 @@ test('an island stays when the fairway around it goes or becomes something else'
   )
 
   await putBack(greatHeath)
-  expect((await read()).live.sources).toEqual(live.sources)
+  expect((await read()).traced.sources).toEqual(traced.sources)
 })
 
 /** The latest version as a page shows it. */
 async function toldInHistory(version = 0) {
-  const { live } = await readCourse()
+  const { traced } = await readCourse()
   const { input, layouts, referenceImages } = await call(`/api/directory/${courseId}/editor`)
-  const sources = { ...live.sources, units: [...live.sources.units, ...referenceImages] }
+  const sources = { ...traced.sources, units: [...traced.sources.units, ...referenceImages] }
   const stored = projectSourcesToLayout(sources, { input, layouts })
   const namer = shapeRowNamer({ drafted: stored, sources })
   const rowLabels = { holeNumbers: new Map(), teeNames: new Map(), yardageRows: new Map() }
@@ -381,7 +381,7 @@ async function toldInHistory(version = 0) {
 }
 
 test('history calls a shape what the draft called it, also once it is deleted', async () => {
-  const { live, units, pointLists } = await readCourse()
+  const { traced, units, pointLists } = await readCourse()
   const unitOf = (slot: string) => units.find(unit => unit.slot === slot)!
   const outlineOf = (slot: string) => [...collectPointListRefs(unitOf(slot).value)][0]!
   const moved = (slot: string): SourceEdit => {
@@ -398,7 +398,7 @@ test('history calls a shape what the draft called it, also once it is deleted', 
     { op: 'remove', unitId: unitOf('osmGolf.bunkers').id },
     { op: 'remove', unitId: unitOf('osmCtx.roadLines').id },
   ]
-  await submit(courseId, edits, live)
+  await submit(courseId, edits, traced)
   expect(await toldInHistory()).toEqual([
     'Greens | Green 1 | Moved 3 m east',
     'Water | Lake 1 | Reshaped',
@@ -410,7 +410,7 @@ test('history calls a shape what the draft called it, also once it is deleted', 
 })
 
 test('what a version added keeps its name once it is gone', async () => {
-  const { live, units, pointLists } = await readCourse()
+  const { traced, units, pointLists } = await readCourse()
   const drawn = (surface: string): SourceEdit => {
     const { slot, value } = drawTargetFor(surface)!
     const pointLists = [{ id: `outline ${surface}`, points: square(40, [600, 200]) }]
@@ -431,7 +431,7 @@ test('what a version added keeps its name once it is gone', async () => {
     { op: 'groundBlock', col: 2, ...ground },
     { op: 'groundBlock', col: 3, ...ground },
   ]
-  await submit(courseId, changes, live)
+  await submit(courseId, changes, traced)
   expect(await toldInHistory()).toEqual([
     'Land cover | Beach 1 | Added',
     'Water | Lake 2 | Added',
@@ -445,7 +445,7 @@ test('what a version added keeps its name once it is gone', async () => {
     ({ id, slot }) => slot === 'osmCtx.waterRings' || !units.some(unit => unit.id === id),
   )
   const removals = gone.map(({ id }) => ({ op: 'remove' as const, unitId: id }))
-  await submit(courseId, removals, now.live)
+  await submit(courseId, removals, now.traced)
   expect(await toldInHistory()).toContain('Custom assets | Fairway bench | Taken off')
   const titles = (await toldInHistory(1)).map(line => line.split(' | ')[1])
   expect(titles.slice(0, 4)).toEqual(['Beach 1', 'Lake 2', 'Fairway bench', 'Lake 1'])

@@ -3,7 +3,7 @@ import { isPlainObject } from '../../course/catalogs/json-value'
 import type { OsmTags } from '../../course/catalogs/osm-element'
 import type { DraftChange, WaterChange, WaterStretchChange } from '../../course/draft/draft-change'
 import { settingLabel } from '../../course/draft/ground-setting-words'
-import type { LiveEdit } from '../../course/draft/live-rows'
+import type { RowEdit } from '../../course/draft/row-edits'
 import { slotLabel } from '../../course/draft/shape-nouns'
 import { shapeRowNamer } from '../../course/draft/shape-rows'
 import type { Frame } from '../../course/geometry/frame'
@@ -28,7 +28,7 @@ import {
 } from '../../course/sources/trace/slot-datum'
 import type { HistoryChange } from '../../server/types/course-history'
 import { routingsOf } from './course-map'
-import { type LiveMap, pointListOf, storedUnit } from './map-rows'
+import { pointListOf, storedUnit, type TracedMap } from './map-rows'
 import type { Course } from './world/course/course'
 
 type Subject = NonNullable<HistoryChange['subject']>
@@ -40,13 +40,13 @@ export type ShapeSubjects = (
 /** `sent` are all changes of the submit: what they add has its name only among the rest. */
 export function shapeSubjects(
   course: Course,
-  live: LiveMap,
+  traced: TracedMap,
   sent: readonly DraftChange[],
   nameOf: (id: unknown) => string | undefined,
 ): ShapeSubjects {
   const namer = once(() => {
-    if (!live) return shapeRowNamer()
-    const { frame, sources: storedSources } = live
+    if (!traced) return shapeRowNamer()
+    const { frame, sources: storedSources } = traced
     const input = { ...frame, directoryId: course.id, holeRoutings: routingsOf(course) }
     const layouts = course.holes.map(({ layout }) => layout)
     const drawn = (sources: PreparedSources) => projectSourcesToLayout(sources, { input, layouts })
@@ -63,8 +63,8 @@ export function shapeSubjects(
       edit.op === 'add'
         ? { ...edit, id: edit.unitId }
         : edit.op === 'points'
-          ? live?.sources.units.find(({ value }) => pointListOf(value) === edit.pointsId)
-          : storedUnit(course, live, edit.unitId)
+          ? traced?.sources.units.find(({ value }) => pointListOf(value) === edit.pointsId)
+          : storedUnit(course, traced, edit.unitId)
     if (!unit) return undefined
     const { kind = 'Shape', title } = subjectOf(unit, nameOf)
     const change = edit.op === 'remove' ? 'removed' : 'changed'
@@ -84,7 +84,7 @@ function subjectOf(
 }
 
 /** Places are sent as degrees, and a name follows from where a shape lies. */
-function onCanvas(edit: LiveEdit, frame: Frame): SourceEdit {
+function onCanvas(edit: RowEdit, frame: Frame): SourceEdit {
   if (!edit.lonLat || edit.op === 'remove' || edit.op === 'slots') return edit
   const { toCanvas } = datumConverter(frame, datumOf(edit))
   if (edit.op === 'points') return projectPoints(edit, toCanvas)
@@ -93,7 +93,7 @@ function onCanvas(edit: LiveEdit, frame: Frame): SourceEdit {
   return { ...edit, value, pointLists: edit.pointLists.map(list => projectPoints(list, toCanvas)) }
 }
 
-function datumOf(edit: Exclude<LiveEdit, { op: 'remove' | 'slots' }>): CanvasDatum {
+function datumOf(edit: Exclude<RowEdit, { op: 'remove' | 'slots' }>): CanvasDatum {
   if (edit.op === 'points') return edit.row?.table === 'golf_shapes' ? 'ground' : 'source'
   if (edit.op === 'unit') return landmarkDatum(edit.value)
   const { slot, value } = edit

@@ -3,12 +3,12 @@
  * offset, and are shown with it. Stored as they came, an edited green would jump aside.
  */
 import type { DraftChange } from '../../course/draft/draft-change'
-import type { LiveEdit } from '../../course/draft/live-rows'
+import type { RowEdit } from '../../course/draft/row-edits'
 import type { Point } from '../../course/geometry/point'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
 import { projectPoints } from '../../course/sources/trace/slot-datum'
-import type { LiveMap } from './map-rows'
+import type { TracedMap } from './map-rows'
 import type { Course } from './world/course/course'
 
 /** What players drew stays on its ground when the map is lined up anew. */
@@ -28,9 +28,9 @@ export function keepDrawnInPlace(course: Course, change: DraftChange) {
 export function asStored(
   changes: readonly DraftChange[],
   { frame, alignment, golf }: Course,
-  live: LiveMap,
+  traced: TracedMap,
 ): DraftChange[] {
-  const shown = live?.frame ?? alignedFrame(frame, alignment.shapes)
+  const shown = traced?.frame ?? alignedFrame(frame, alignment.shapes)
   // A draft may line the map up, too, and its shapes were drawn on that.
   const aligned = changes.findLast(change => change.op === 'surveyOffset')?.offset
   const { toCanvas } = datumConverter(shown, 'ground')
@@ -38,7 +38,7 @@ export function asStored(
   const move = (point: Point) => toLonLat(toCanvas(point))
 
   return changes.map(change => {
-    const edit = change as LiveEdit
+    const edit = change as RowEdit
     if (edit.op === 'points' && edit.lonLat && edit.row?.table === 'golf_shapes') {
       const shape = golf.find(({ id }) => id === edit.row?.id)
       return shape?.measured === 'lidar' ? change : projectPoints(edit, move)

@@ -1,11 +1,11 @@
 /** What the directory holds about one course: its card, its holes, its editor records. */
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { HoleElement, LaidHole } from '../../course/draft/hole-edits'
-import type { LiveSources } from '../../course/draft/live-rows'
 import type { Frame } from '../../course/geometry/frame'
 import type { HoleLayout } from '../../course/layout/records'
 import type { SourceUnit } from '../../course/sources/document/document'
 import type { StoredScenery } from '../../course/sources/map/scenery'
+import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import type { CourseHole, CourseRows, TraceInput } from '../../course/sources/trace/trace-input'
 import type { CardHole, CourseCard } from './courses'
 import type { Buildable, Footprint, OsmCourseType, OsmFreshness } from './directory'
@@ -247,7 +247,7 @@ export type ChangesetRecord = {
   baseRevision: string
   comment?: string
   changes: readonly DraftChange[]
-  live?: LiveSources
+  live?: CourseSources
 }
 export type ChangesetReply = { revision: string; version: number }
 

@@ -3,17 +3,17 @@ import type { DraftedCard } from '../../course/draft/card-rows'
 import type { CanvasChange, DraftChange, DraftLine } from '../../course/draft/draft-change'
 import { type DraftContent, emptyDraft } from '../../course/draft/draft-content'
 import { type EditNotes, noNotes } from '../../course/draft/edit-notes'
-import type { LiveSources } from '../../course/draft/live-rows'
 import type { SentSubmit } from '../../course/draft/reconcile-draft'
 import { countNoun } from '../../course/draft/word-forms'
 import type { PreparedSources } from '../../course/sources/document/document'
+import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import type { ChangesetRecord } from '../../server/types/directory-course'
 
 /** What the map editor knows of the course. */
 export type MapContext = {
   sources: PreparedSources
   /** The server's own trace, where there is one. */
-  live?: LiveSources
+  live?: CourseSources
   /** The look that the course shows now, by field. */
   lookShown?: Readonly<Record<string, string>>
   /** When the page read the course that its map shows: it takes a while to build. */

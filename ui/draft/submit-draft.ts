@@ -6,7 +6,7 @@ import {
   changesToPost,
   missingPointListWarnings,
   type PostedChange,
-  withLiveRows,
+  withRows,
 } from '../../course/draft/changeset'
 import type { CanvasChange, DraftChange } from '../../course/draft/draft-change'
 import { withMap } from '../../course/draft/draft-content'
@@ -124,7 +124,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       posted,
       lists,
       ...(comment && { comment }),
-      ...withLiveRows(
+      ...withRows(
         posted.map(({ change }) => change),
         mapContext?.live ?? null,
       ),

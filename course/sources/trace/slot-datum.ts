@@ -9,10 +9,10 @@ import { slotSurfaceKind } from '../golf/golf-surface-kinds'
 import { isPlacedObjectTags } from '../map/placed-objects'
 import type { CanvasDatum } from './canvas-datum'
 
-type LiveRowTable = { table: string; geometry: 'ring' | 'line' | 'hole' | 'point' }
+type RowTable = { table: string; geometry: 'ring' | 'line' | 'hole' | 'point' }
 
 /** The server tables that the map's own entries go back to when they are edited. */
-export const liveRowTables: ReadonlyMap<string, LiveRowTable> = new Map<SourceSlot, LiveRowTable>([
+export const rowTables: ReadonlyMap<string, RowTable> = new Map<SourceSlot, RowTable>([
   ['osmCtx.houseRings', { table: 'buildings', geometry: 'ring' }],
   ['osmCtx.roadLines', { table: 'roads', geometry: 'line' }],
   ['osmCtx.waterRings', { table: 'water', geometry: 'ring' }],
@@ -68,7 +68,7 @@ export function slotListDatum(slot: string, value: unknown): CanvasDatum | null 
   if (slot === parkingSlot) return 'ground'
   if (slot === landcoverSlot || forestSlots.has(slot)) return 'source'
   if (slotSurfaceKind(slot, value)) return Array.isArray(value) ? null : 'ground'
-  const row = liveRowTables.get(slot)
+  const row = rowTables.get(slot)
   return row && row.geometry !== 'point' ? 'source' : null
 }
 

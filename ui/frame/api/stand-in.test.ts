@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import type { DraftChange } from '../../../course/draft/draft-change'
-import type { LiveEdit } from '../../../course/draft/live-rows'
+import type { RowEdit } from '../../../course/draft/row-edits'
 import type { Ring } from '../../../course/geometry/point'
 import { type StandIn, startStandIn } from '../../../dev/stand-in/start'
 import { getSession, saveSession } from '../session'
@@ -148,7 +148,7 @@ test.each(['Tesk Links', 'Great Heath'])(
       [-2.751, 56.341],
     ]
     const row = { table: 'golf_shapes', id: green.id }
-    const edit: LiveEdit = { op: 'points', pointsId: 'p', points, lonLat: true, row }
+    const edit: RowEdit = { op: 'points', pointsId: 'p', points, lonLat: true, row }
     const revision = Number(ready(await directoryApi.getEditor(id)).revision)
     const changeset = { baseRevision: String(revision), changes: [edit] }
     const reply = await directoryApi.submitChangeset(id, changeset, 'publish-1')

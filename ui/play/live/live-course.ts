@@ -4,11 +4,11 @@ import { lookTreeMix } from '../../../course/catalogs/look/course-look'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange, Offset, ShapeRow } from '../../../course/draft/draft-change'
-import { pointListRows } from '../../../course/draft/live-rows'
 import { batchesInForce } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { rememberedOf } from '../../../course/draft/remembered-of'
 import { applyRockEdits, type RockRecord, rockKey } from '../../../course/draft/rock-edits'
+import { pointListRows } from '../../../course/draft/row-edits'
 import {
   mixSpeciesAfterEdits,
   nearestOf,

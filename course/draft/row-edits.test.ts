@@ -3,11 +3,11 @@ import type { Frame } from '../geometry/frame'
 import type { Point, Ring } from '../geometry/point'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import { datumConverter } from '../sources/trace/canvas-datum'
-import { withLiveRows } from './changeset'
+import { withRows } from './changeset'
 import type { SurveyOffset } from './draft-change'
 import { emptyDraft, withMap, withSurveyOffset } from './draft-content'
-import { liveSourcesForOps, toLiveOps } from './live-rows'
 import { pushMapBatch } from './map-history'
+import { sourcesOfEdits, toRowEdits } from './row-edits'
 
 const frame: Frame = {
   center: [9, 49],
@@ -47,7 +47,7 @@ const move = (pointsId: string): SourceEdit => ({ op: 'points', pointsId, points
 test('an outline is sent in degrees with the row it is stored in', () => {
   const edits = ['p-house', 'p-barn', 'p-green', 'p-meadow', 'p-new'].map(move)
   const mapRing = toLonLat('source', ring)
-  expect(toLiveOps(edits, sources, frame)).toEqual([
+  expect(toRowEdits(edits, sources, frame)).toEqual([
     { ...edits[0], points: mapRing, lonLat: true, row: { table: 'buildings', ref: 'way/7' } },
     {
       ...edits[1],
@@ -85,19 +85,19 @@ test('curves, single places and new shapes are restated too, once', () => {
   ]
   const [ground] = toLonLat('ground', [handle])
   const [source] = toLonLat('source', [handle])
-  const live = toLiveOps(edits, sources, frame)
-  expect(live).toMatchObject([
+  const restated = toRowEdits(edits, sources, frame)
+  expect(restated).toMatchObject([
     { curve: { bezierControls: [[ground, ground], []] } },
     { value: { point: source }, row: { table: 'landmarks', id: uuid.toLowerCase() } },
     { lonLat: true, pointLists: [{ id: 'p', points: toLonLat('ground', ring) }] },
     { op: 'remove' },
   ])
-  expect(live[2]).not.toHaveProperty('row')
-  expect(toLiveOps(live, sources, frame)).toEqual(live)
+  expect(restated[2]).not.toHaveProperty('row')
+  expect(toRowEdits(restated, sources, frame)).toEqual(restated)
 })
 
 test('with an edit go the whole slots it touches, and the outlines in them', () => {
-  const { frame: sentFrame, sources: cut } = liveSourcesForOps({ frame, sources }, [
+  const { frame: sentFrame, sources: cut } = sourcesOfEdits({ frame, sources }, [
     move('P-HOUSE'),
     { op: 'remove', unitId: 'u-green' },
   ])
@@ -111,7 +111,7 @@ test('what is edited on a map that the draft lines up anew is sent to where it i
   const offset = { x: 10, y: 5 }
   const survey: SurveyOffset = { op: 'surveyOffset', offset, from: frame.osmShiftMeters }
   const { toLonLat } = datumConverter({ ...frame, osmShiftMeters: offset }, 'source')
-  const { changes, live } = withLiveRows([survey, move('p-house')], { frame, sources })
+  const { changes, live } = withRows([survey, move('p-house')], { frame, sources })
   expect(changes[1]).toMatchObject({ points: ring.map(toLonLat) })
   expect(live?.frame).toBe(frame)
 

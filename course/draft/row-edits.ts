@@ -19,26 +19,24 @@ import {
   landcoverSlot,
   landmarkDatum,
   landmarksSlot,
-  liveRowTables,
   parkingSlot,
   pointSlotDatum,
   projectPoints,
+  rowTables,
   slotListDatum,
   slotPointOf,
   treePointSlots,
   withSlotPoint,
 } from '../sources/trace/slot-datum'
+import type { CourseSources } from '../sources/trace/sources-from-rows'
 import type { ShapeRow } from './draft-change'
 
-/** What the server itself traced, and the canvas it did so on. */
-export type LiveSources = { frame: Frame; sources: PreparedSources }
-
-/** An edit whose positions may be degrees. */
-export type LiveEdit = SourceEdit & { lonLat?: true; row?: ShapeRow }
+/** An edit with the stored row that it changes. Its positions may be degrees. */
+export type RowEdit = SourceEdit & { lonLat?: true; row?: ShapeRow }
 
 type PlacedRow = { row: ShapeRow; datum: CanvasDatum }
 
-export function liveSourcesForOps(live: LiveSources, edits: readonly SourceEdit[]): LiveSources {
+export function sourcesOfEdits(traced: CourseSources, edits: readonly SourceEdit[]): CourseSources {
   const ids = new Set<string>()
   const slots = new Set<string>()
   for (const edit of edits) {
@@ -65,15 +63,15 @@ export function liveSourcesForOps(live: LiveSources, edits: readonly SourceEdit[
         }
     }
   }
-  return cutLiveSources(live, ids, slots)
+  return cutToSlots(traced, ids, slots)
 }
 
 /** Whole slots, so that the server can tell where in them a shape stands. */
-export function cutLiveSources(
-  { frame, sources }: LiveSources,
+function cutToSlots(
+  { frame, sources }: CourseSources,
   ids: Iterable<string>,
   slots: Iterable<string>,
-): LiveSources {
+): CourseSources {
   const named = new Set([...ids].map(id => id.toLowerCase()))
   const isNamed = (id: string) => named.has(id.toLowerCase())
   const cut = new Set(slots)
@@ -103,7 +101,7 @@ export function pointListRows(sources: PreparedSources): Map<string, PlacedRow> 
       rows.set(list.id, { row: { table, ref: list.osmRef }, datum })
       continue
     }
-    const geometry = liveRowTables.get(slot)
+    const geometry = rowTables.get(slot)
     const isForest = forestSlots.has(slot)
     if (!isForest && (!geometry || geometry.geometry === 'point')) continue
     const list = lists.get(pointsIdOf(value) ?? pointsIdOf(record.points) ?? '')
@@ -148,11 +146,11 @@ export function pointUnitRows(sources: PreparedSources): Map<string, PlacedRow &
 }
 
 /** One for each edit. What the server never traced stays on the canvas. */
-export function toLiveOps(
-  edits: readonly LiveEdit[],
+export function toRowEdits(
+  edits: readonly RowEdit[],
   sources: PreparedSources,
   frame: Frame,
-): LiveEdit[] {
+): RowEdit[] {
   const listRows = pointListRows(sources)
   const unitRows = pointUnitRows(sources)
   const converters = {
@@ -160,7 +158,7 @@ export function toLiveOps(
     ground: datumConverter(frame, 'ground').toLonLat,
   }
 
-  return edits.map((edit): LiveEdit => {
+  return edits.map((edit): RowEdit => {
     if (edit.lonLat) return edit
     switch (edit.op) {
       case 'unit': {
