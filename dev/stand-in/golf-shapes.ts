@@ -117,9 +117,11 @@ const placeOf = ({ points }: GolfShapeRing) => points.slice(0, 1)
 
 /** The islands of a shape that is gone stay, under the names that they had. */
 export function withIslandsLeft(shape: GolfShape): GolfShape {
-  if (!shape.removed || !kindsWithIslands.includes(shape.kind)) return shape
+  const isIsland = ({ role }: GolfShapeRing) => role === 'inner'
+  const hasIslands = kindsWithIslands.includes(shape.kind) && shape.rings.some(isIsland)
+  if (!shape.removed || !hasIslands) return shape
   const rings = shape.rings.map(ring =>
-    ring.role === 'inner' ? ring : { ...ring, points: placeOf(ring) },
+    isIsland(ring) ? ring : { ...ring, points: placeOf(ring) },
   )
   return { ...shape, removed: false, rings }
 }
