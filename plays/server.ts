@@ -2,7 +2,7 @@
 import { courseMapRoutes } from '../dev/stand-in/course-map'
 import { courseRecordRoutes } from '../dev/stand-in/course-record'
 import { directoryRoutes } from '../dev/stand-in/directory'
-import { editorRoutes } from '../dev/stand-in/editor'
+import { submitRoutes } from '../dev/stand-in/editor'
 import { mapLayerRoutes } from '../dev/stand-in/map-layers'
 import { Reply } from '../dev/stand-in/refusal'
 import { revertRoutes } from '../dev/stand-in/reverts'
@@ -19,7 +19,7 @@ const findRoute = createRouter([
   courseMapRoutes,
   courseRecordRoutes,
   directoryRoutes,
-  editorRoutes,
+  submitRoutes,
   mapLayerRoutes,
   revertRoutes,
 ])

@@ -20,7 +20,7 @@ import { type Club, type Course, findCourse, newClub } from './world/course/cour
 
 const versionsPerPage = 20
 
-export const editorRoutes: RouteGroup = {
+export const submitRoutes: RouteGroup = {
   signedIn: {
     'GET /api/directory/:id/editor/draft': ({ state, params, account }) =>
       readDraft(findCourse(state, params.id), account.id),

@@ -16,7 +16,7 @@ import { courseRecordRoutes } from './course-record'
 import { courseUploadRoutes } from './course-uploads'
 import { deepRoughLabelRoutes } from './deep-rough-labels'
 import { directoryRoutes } from './directory'
-import { editorRoutes } from './editor'
+import { submitRoutes } from './editor'
 import { createGameFeed, createProjectFeed, type GameVersion } from './game-feed'
 import { groundCanvasRoutes } from './ground-canvas'
 import { type KeptState, openKeptState } from './kept-state'
@@ -66,7 +66,7 @@ const groups = [
   courseUploadRoutes,
   deepRoughLabelRoutes,
   directoryRoutes,
-  editorRoutes,
+  submitRoutes,
   groundCanvasRoutes,
   layoutPictureRoutes,
   mapLayerRoutes,
