@@ -5,6 +5,7 @@ import type { LogIdKey, LogSearchReply } from '../../../server/types/telemetry'
 import { telemetryApi } from '../../frame/api/server'
 import { ReadState } from '../../frame/read-state'
 import { ownData } from '../../frame/use-read-page'
+import { isSame } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
 import { PageHeader } from '../../kit/page-header'
@@ -34,8 +35,13 @@ const moment = (time: string) => new Date(time).toLocaleString()
 
 export function LogsViewer() {
   const [params, setParams] = useSearchParams()
-  const [filter, setFilter] = useState(() => idFilterOf(params))
-  const [text, setText] = useState(() => params.get('text') ?? '')
+  const searched = { ...idFilterOf(params), text: params.get('text') ?? '' }
+  const [typed, setTyped] = useState({ searched, form: searched })
+  // What is typed stays until other lines are searched for, as "Back" does.
+  if (!isSame(typed.searched, searched)) setTyped({ searched, form: searched })
+  const { form } = typed
+  const type = (change: Partial<typeof form>) =>
+    setTyped({ searched, form: { ...form, ...change } })
   // The window is measured from when the address was read, also when the search is repeated.
   const search = useMemo(() => logSearchOf(params), [params])
   const isOn = isSearch(params)
@@ -57,17 +63,14 @@ export function LogsViewer() {
   change.current = setLogParams
   const [actions] = useState<LineActions>(() => ({
     showAround: time => change.current({ around: time, minutes: '5' }),
-    showId(key, id) {
-      setFilter({ key, id })
-      change.current({ ...onlyId(key, id), around: '' })
-    },
+    showId: (key, id) => change.current({ ...onlyId(key, id), around: '' }),
     showJob: job => change.current({ app: 'jobs', job }),
   }))
 
   function submit() {
     const wanted = withLogParams(params, {
-      ...onlyId(filter.key, filter.id.trim()),
-      text: text.trim(),
+      ...onlyId(form.key, form.id.trim()),
+      text: form.text.trim(),
     })
     // The same address would start nothing.
     if (wanted.toString() === params.toString()) {
@@ -99,24 +102,24 @@ export function LogsViewer() {
         <div className={styles.select}>
           <Choice
             aria-label="Kind of id"
-            value={filter.key}
+            value={form.key}
             options={idOptions}
-            onChange={key => setFilter(last => ({ ...last, key: key as LogIdKey }))}
+            onChange={key => type({ key: key as LogIdKey })}
           />
         </div>
         <FormInput
           aria-label="Id"
           className={styles.idInput}
-          placeholder={filter.key === 'shkDevice' ? 'Nova, GarminR10…' : 'id'}
-          value={filter.id}
-          onChange={event => setFilter({ key: filter.key, id: event.target.value })}
+          placeholder={form.key === 'shkDevice' ? 'Nova, GarminR10…' : 'id'}
+          value={form.id}
+          onChange={event => type({ id: event.target.value })}
         />
         <FormInput
           aria-label="Message"
           className={styles.textInput}
           placeholder="Message contains…"
-          value={text}
-          onChange={event => setText(event.target.value)}
+          value={form.text}
+          onChange={event => type({ text: event.target.value })}
         />
         <Button type="submit" variant="primary">
           Search
