@@ -36,3 +36,20 @@ test('a field that is changed during a save makes no second setup', async () => 
   expect(stimp.value).toBe('')
   await page.close()
 })
+
+test('a refusal goes with the setup that it is about', async () => {
+  vi.stubGlobal('fetch', async (_address: string, { method }: RequestInit = {}) => {
+    if (method === 'PUT' || method === 'PATCH') {
+      return Response.json({ error: { message: 'A published event plays it' } }, { status: 409 })
+    }
+    return Response.json({ setups: [{ id: 's1', name: 'Links', teeRule: 'back' }], presets: [] })
+  })
+  const page = await openAt('/', <SetupsPanel />, { accounts: [testAccount('a', 'admin')] })
+  await page.shows('Links')
+  await page.click(page.button('Edit'))
+  await page.click(page.button('Save setup'))
+  await page.shows('A published event plays it')
+  await page.click(page.button('Cancel'))
+  expect(page.text()).not.toContain('A published event plays it')
+  await page.close()
+})

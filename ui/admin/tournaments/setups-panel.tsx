@@ -76,9 +76,14 @@ export function SetupsPanel() {
   const isHalfFilled = !isSame(form, stored)
   useHalfFilled(isHalfFilled && !isSending(save, edited))
   const { confirmLeave } = useUnsavedGuard()
+  /** A refusal was about what is in the form until now. */
+  function show(next: Edited) {
+    save.reset()
+    setEdited(next)
+  }
   async function edit(setup: TournamentSetup) {
     if (isHalfFilled && !(await confirmLeave())) return
-    setEdited({ setup, edits: {} })
+    show({ setup, edits: {} })
     name.current?.focus()
   }
 
@@ -177,7 +182,7 @@ export function SetupsPanel() {
             {setup ? 'Save setup' : 'Add setup'}
           </Button>
           {setup && (
-            <Button variant="quiet" onClick={() => setEdited(nothing)}>
+            <Button variant="quiet" onClick={() => show(nothing)}>
               Cancel
             </Button>
           )}
