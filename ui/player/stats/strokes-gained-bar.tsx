@@ -3,10 +3,11 @@ import { formatSigned } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import styles from './strokes-gained-bar.module.css'
 
-/** Two and a half strokes fill one half of the track. */
+/** Two and a half strokes fill one half of the track; a bar of more ends in a point. */
 export function StrokesGainedBar({ label, value }: { label: string; value: number }) {
   const isGain = value >= 0
-  const width = `${Math.min(Math.abs(value) * 20, 50)}%`
+  const percent = Math.abs(value) * 20
+  const width = `${Math.min(percent, 50)}%`
   return (
     <div className={styles.row}>
       <span>{label}</span>
@@ -14,6 +15,7 @@ export function StrokesGainedBar({ label, value }: { label: string; value: numbe
         <span
           className={styles.bar}
           data-gain={isGain}
+          data-beyond={percent > 50}
           style={isGain ? { left: '50%', width } : { right: '50%', width }}
         />
       </span>
