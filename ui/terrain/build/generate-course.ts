@@ -5,7 +5,6 @@ import type { ElevationSourceGroup, Footprint } from '../../../server/types/dire
 import { directoryApi } from '../../frame/api/server'
 import { withLogin } from '../../frame/api-auth'
 import { canBuildTerrainLocally, getBridge } from '../../frame/bridge'
-import { expiredLogin, loginExpired } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
 import { buildTerrainOrUseCache } from './build-terrain'
 import { noElevationText } from './elevation-source-text'
@@ -137,17 +136,15 @@ async function generate(
     const runtimeZipPath = await stageRuntimePackage(options, courseId, backCourseId, progress)
     return { courseId, backCourseId, runtimeZipPath }
   }
-  // The game would open signed out. Whoever has just put the password off isn't asked again.
-  const expiry = expiredLogin.get()
-  if (expiry) {
-    throw Object.assign(new Error(loginExpired), expiry === 'asking' && { status: 401 })
-  }
-  // The server starts on the package while the game still opens.
-  directoryApi
-    .getRuntimePackage(courseId, backCourseId)
-    .catch(error =>
-      console.warn("[generate] could not ask for the course's package ahead of the game:", error),
-    )
+  // Where the login has expired meanwhile, the game would open signed out.
+  await withLogin(async () => {
+    // The server starts on the package while the game still opens.
+    directoryApi
+      .getRuntimePackage(courseId, backCourseId)
+      .catch(error =>
+        console.warn("[generate] could not ask for the course's package ahead of the game:", error),
+      )
+  })
   return { courseId, backCourseId }
 }
 
