@@ -35,5 +35,5 @@ export const coursesAtFirst = once(async () => {
     await player.submit(true)
     player.close()
     return server.state.courses
-  })
+  }, 2)
 })

@@ -8,8 +8,11 @@ const mostMs = 24 * 3_600_000
 
 type Timer = { at: number; run(): void; everyMs?: number }
 
-/** Does the work while nothing else runs. Whenever all of it waits, time goes on to the next timer. */
-export async function inOwnTime<Result>(work: () => Promise<Result>): Promise<Result> {
+/**
+ * Does the work while nothing else runs. Whenever all of it waits, time goes on to the next timer. With the same
+ * `chance`, new things get the same names each time.
+ */
+export async function inOwnTime<Result>(work: () => Promise<Result>, chance = 1): Promise<Result> {
   const { setTimeout, clearTimeout, setInterval, clearInterval, setImmediate } = globalThis
   const [now, random, { randomUUID }] = [Date.now, Math.random, crypto]
   const timers = new Map<number, Timer>()
@@ -29,7 +32,7 @@ export async function inOwnTime<Result>(work: () => Promise<Result>): Promise<Re
   })
   // No two things happen at one moment.
   Date.now = () => ++time
-  Math.random = seededRandom(1)
+  Math.random = seededRandom(chance)
   setRandomId(ownId)
 
   function passTime() {

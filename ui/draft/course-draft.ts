@@ -134,8 +134,8 @@ export function courseDraftOperations(
       if (cell.label) rememberValueNames(cell, from)
       const published = latest(({ drafts }) => drafts.get(cardDraftKey(cell)))
       const before = published ? published.value : from
-      const isInNewRow = isNewRef(cell.rowId) || cell.rowId === newClubRowId
-      const put = isInNewRow ? editOnceRead : edit
+      const isOfNewRow = isNewRef(cell.rowId) || [cell.rowId, cell.value].includes(newClubRowId)
+      const put = isOfNewRow ? editOnceRead : edit
       put(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, before)))
     },
     drop: (...keys) =>
