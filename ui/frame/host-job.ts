@@ -7,7 +7,7 @@ import { playerHere } from './expired-login'
 /** What runs in the host, and what ended there without anybody being told, as its list says. */
 export function useHostJobs(): readonly HostJob[] {
   const [jobs, setJobs] = useState<readonly HostJob[]>([])
-  useEffect(() => hearHostJobs(setJobs), [])
+  useEffect(() => subscribeToHostJobs(setJobs), [])
   return jobs
 }
 
@@ -27,7 +27,7 @@ export function useHostJob<Word>(
     jobs.find(one => !one.hasEnded && isIt(one)),
   )
   useEffect(() => {
-    const stopJobs = hearHostJobs(jobs => {
+    const stopJobs = subscribeToHostJobs(jobs => {
       const running = find(jobs)
       setJob(
         before => running ?? (before?.hasEnded === false ? { ...before, hasEnded: true } : before),
@@ -49,14 +49,14 @@ export function useHostJob<Word>(
   return { job: job as FollowedJob<Word> | null, letGo: () => setJob(null) }
 }
 
-function hearHostJobs(hear: (jobs: readonly HostJob[]) => void) {
+function subscribeToHostJobs(listener: (jobs: readonly HostJob[]) => void) {
   const bridge = getBridge()
   if (!bridge) return
   let isOpen = true
-  const unsubscribe = bridge.onHostJobs(hear)
+  const unsubscribe = bridge.onHostJobs(listener)
   // Without an answer the page is as one that was opened with nothing running.
   bridge.listHostJobs().then(
-    jobs => isOpen && hear(jobs),
+    jobs => isOpen && listener(jobs),
     () => {},
   )
   return () => {

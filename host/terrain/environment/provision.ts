@@ -55,7 +55,7 @@ export async function provisionEnvironment(options: {
     await remove(environment)
     const creating = (message: string) => send({ phase: 'creating', message })
     const lastLines: string[] = []
-    const hear = (line: string) => {
+    const onLine = (line: string) => {
       creating(line)
       lastLines.push(line)
       if (lastLines.length > 25) lastLines.shift()
@@ -67,8 +67,8 @@ export async function provisionEnvironment(options: {
         // Its usual settings may lie where other users of a Windows machine can write them.
         environment: { MAMBA_ROOT_PREFIX: packageRoot, MAMBA_NO_RC: 'true' },
         keep: 0,
-        onLine: hear,
-        onErrorLine: hear,
+        onLine,
+        onErrorLine: onLine,
       },
     )
     if (end.how === 'not started') throw new Error(end.errors)

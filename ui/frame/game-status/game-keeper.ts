@@ -66,8 +66,8 @@ export function createGameKeeper(bridge: Bridge | null) {
   const launches = new Map<string, Promise<boolean>>()
   const listeners = new Set<() => void>()
 
-  function learn(news: Partial<GameFacts>) {
-    facts = { ...facts, ...news }
+  function patch(fields: Partial<GameFacts>) {
+    facts = { ...facts, ...fields }
     facts.syncing = ownSyncs > 0 || isActive(facts.progress)
     for (const listener of listeners) listener()
   }
@@ -77,7 +77,7 @@ export function createGameKeeper(bridge: Bridge | null) {
     try {
       const install = await bridge.getGameInstallState()
       const hasMoved = facts.install !== null && install.installDir !== facts.install.installDir
-      learn(hasMoved ? { install, update: null } : { install })
+      patch(hasMoved ? { install, update: null } : { install })
       // What was known of updates is about the game in the folder before.
       if (hasMoved) void startCheck(bridge)
     } catch (error) {
@@ -86,16 +86,16 @@ export function createGameKeeper(bridge: Bridge | null) {
   }
 
   function startCheck(host: Bridge): Promise<boolean> {
-    learn({ checking: true })
+    patch({ checking: true })
     const isLatest = () => latestCheck === check
     const check = host.checkGameUpdate().then(
       update => {
-        if (isLatest()) learn({ update, checkFailed: false })
+        if (isLatest()) patch({ update, checkFailed: false })
         return true
       },
       error => {
         if (isLatest()) {
-          learn({ checkFailed: true })
+          patch({ checkFailed: true })
           showFailure(error, 'Update check failed', { background: true, onlyOnce: true })
         }
         return false
@@ -105,7 +105,7 @@ export function createGameKeeper(bridge: Bridge | null) {
     void check.finally(() => {
       if (!isLatest()) return
       latestCheck = null
-      learn({ checking: false })
+      patch({ checking: false })
     })
     return check
   }
@@ -121,14 +121,14 @@ export function createGameKeeper(bridge: Bridge | null) {
    */
   async function readAgain(host: Bridge, isUpdated: boolean) {
     void startCheck(host)
-    if (isUpdated) learn({ update: null })
+    if (isUpdated) patch({ update: null })
     await refresh()
   }
 
   function finishProgress(phase: SyncPhase, message?: string) {
     // The host's own last record says more.
     if (!facts.progress || !isActive(facts.progress)) return
-    learn({ progress: { ...facts.progress, phase, ...(message && { message }) } })
+    patch({ progress: { ...facts.progress, phase, ...(message && { message }) } })
   }
 
   async function sync() {
@@ -141,7 +141,7 @@ export function createGameKeeper(bridge: Bridge | null) {
     // The host refuses a second sync; the first one's progress must stand.
     const isSecond = isActive(facts.progress)
     ownSyncs++
-    learn(isSecond ? {} : { progress })
+    patch(isSecond ? {} : { progress })
     try {
       const { ok, cancelled, version, error } = await syncing
       finishProgress(cancelled ? 'cancelled' : ok ? 'done' : 'error', error)
@@ -154,7 +154,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       showFailure(error, 'Update failed')
     } finally {
       ownSyncs--
-      learn({})
+      patch({})
     }
   }
 
@@ -202,11 +202,11 @@ export function createGameKeeper(bridge: Bridge | null) {
     if (earlier) return earlier
     const launching = start(bridge, options)
     launches.set(wanted, launching)
-    learn({ launching: true })
+    patch({ launching: true })
     const hasStarted = await launching
     const rest = () => {
       launches.delete(wanted)
-      learn({ launching: launches.size > 0 })
+      patch({ launching: launches.size > 0 })
     }
     setTimeout(rest, hasStarted ? launchRestMs : 0)
     return hasStarted
@@ -226,7 +226,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       void check()
       if (!bridge) return
       followLeftSync(bridge).catch(error => console.error('Could not read the host’s jobs:', error))
-      return bridge.onGameSyncProgress(progress => learn({ progress }))
+      return bridge.onGameSyncProgress(progress => patch({ progress }))
     },
   }
 }

@@ -68,7 +68,7 @@ function openSender(course: object = { projection }) {
     parts: noStudioParts,
   }
   const state = createLinkState()
-  state.learn({ standing: true })
+  state.patch({ standing: true })
   const sender = draftSender('c1', state, () => draft)
   const addPin = (lon: number) => {
     draft.layoutChanges = [

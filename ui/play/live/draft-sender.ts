@@ -108,7 +108,7 @@ export function draftSender(
   /** Null while the course is not built. */
   latest: () => LiveDraft | null,
 ) {
-  const { learn, setError } = state
+  const { patch, setError } = state
   // Writes that overlap could leave the older draft with the game.
   const runner = latestOnlyRunner()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -131,7 +131,7 @@ export function draftSender(
       if (stamps) follow(stamps, began)
     } catch (error) {
       stopFollowing()
-      learn({ applied: null })
+      patch({ applied: null })
       setError(messageOf(error))
     }
   }
@@ -141,13 +141,13 @@ export function draftSender(
     let isOver = false
     let next: ReturnType<typeof setTimeout> | undefined
     const since = Date.now()
-    learn({ applied: { state: 'applying' } })
+    patch({ applied: { state: 'applying' } })
     async function look() {
       const report = await readGameApplied(courseId, stamps)
       if (isOver) return
       if (report.state === 'done') {
         const { error, doneMs, tiles } = report
-        learn({
+        patch({
           applied: error
             ? { state: 'refused', error }
             : { state: 'applied', ms: Math.max(0, doneMs - began), tiles },
@@ -155,12 +155,12 @@ export function draftSender(
         return
       }
       if (report.state === 'unreported' && Date.now() - since >= longestSilenceMs) {
-        learn({ applied: null })
+        patch({ applied: null })
         return
       }
       if (report.state === 'under-way') {
         const { state: _state, ...progress } = report
-        learn({ applied: { state: 'applying', progress } })
+        patch({ applied: { state: 'applying', progress } })
       }
       next = setTimeout(look, appliedPollMs)
     }
@@ -200,7 +200,7 @@ export function draftSender(
       clearTimeout(timer)
       stopFollowing()
       editedAt = null
-      if (state.get().applied?.state === 'applying') learn({ applied: null })
+      if (state.get().applied?.state === 'applying') patch({ applied: null })
     },
   }
 }

@@ -20,8 +20,8 @@ type Attempt = {
   startedAt: number
   cancel: AbortController
   launched: boolean
-  /** The game has said since that it loads the course. */
-  heard: boolean
+  /** The game has begun to load the course. */
+  isLoading: boolean
 }
 
 type Opening = {
@@ -38,18 +38,18 @@ type Opening = {
 }
 
 export function gameOpening({ courseId, state, prepare, forget, onStanding, onClosed }: Opening) {
-  const { learn, setError } = state
+  const { patch, setError } = state
   let attempt: Attempt | null = null
 
   function run(key: OpeningStep['key'], step: string, news?: StepNews) {
     const { progress } = state.get()
-    learn({ step, progress: progress && runStep(progress, key, Date.now(), news) })
+    patch({ step, progress: progress && runStep(progress, key, Date.now(), news) })
   }
 
   function fail(error: string, errorDetail = error) {
     attempt = null
     const { progress } = state.get()
-    learn({
+    patch({
       opening: false,
       step: null,
       error,
@@ -69,12 +69,12 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
       startedAt: Date.now(),
       cancel: new AbortController(),
       launched: false,
-      heard: false,
+      isLoading: false,
     }
     attempt = own
     const isOver = () => attempt !== own
     const { signal } = own.cancel
-    learn({
+    patch({
       opening: true,
       error: null,
       errorDetail: null,
@@ -86,7 +86,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
       const session = await askGame()
       if (isOver()) return
       // Another player may have the course open there, and still needs what would be forgotten.
-      hear(session)
+      applySession(session)
       if (isOver()) return
       forget()
       const request: LiveRequest = {
@@ -124,51 +124,51 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
   function cancel() {
     attempt?.cancel.abort()
     attempt = null
-    learn({ opening: false, step: null, progress: null })
+    patch({ opening: false, step: null, progress: null })
   }
 
-  function hear(session: GameEditSession) {
+  function applySession(session: GameEditSession) {
     const standing = session.state === 'ready'
     const wasStanding = state.get().standing
     if (wasStanding && !standing && !attempt) setError(null)
     if (standing) {
       const ours = attempt?.launched ?? false
       attempt = null
-      learn({ standing, opening: false, step: null, progress: null })
+      patch({ standing, opening: false, step: null, progress: null })
       if (!wasStanding) onStanding(ours)
       return
     }
-    learn({ standing })
+    patch({ standing })
     if (wasStanding) onClosed(session)
     if (session.state === 'failed') {
-      if (!attempt) learn({ opening: false, step: null })
+      if (!attempt) patch({ opening: false, step: null })
       else if (attempt.startedAt <= (session.writtenAtMs ?? 0)) {
         fail(session.reason || 'The game could not open the course')
       }
     } else if (!attempt) {
       const isLoading = session.state === 'loading'
-      learn({ opening: isLoading, step: isLoading ? loadingText(session) : null })
-    } else if (attempt.launched) hearOfAttempt(attempt, session)
+      patch({ opening: isLoading, step: isLoading ? loadingText(session) : null })
+    } else if (attempt.launched) followAttempt(attempt, session)
   }
 
-  function hearOfAttempt(own: Attempt, session: GameEditSession) {
+  function followAttempt(own: Attempt, session: GameEditSession) {
     const { process } = session
     if (process && !process.running) {
       const code = process.exitCode ? ` (exit code ${process.exitCode})` : ''
       fail(`${closedBefore}${code}`)
     } else if (session.state === 'loading') {
-      own.heard = true
+      own.isLoading = true
       const text = loadingText(session)
       run('wait', text, { detail: text, percent: session.percent ?? null })
-    } else if (own.heard && !process) fail(closedBefore)
-    else if (!own.heard) learn({ step: waiting })
+    } else if (own.isLoading && !process) fail(closedBefore)
+    else if (!own.isLoading) patch({ step: waiting })
   }
 
   return {
     open,
     cancel,
     dismiss() {
-      if (state.get().progress?.error) learn({ progress: null })
+      if (state.get().progress?.error) patch({ progress: null })
     },
     /** Until the returned function is called. */
     watch() {
@@ -180,7 +180,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
         const session = await askGame()
         if (isOver) return
         // Otherwise it may tell of the game that ran before.
-        if (attempt === asked && asked?.launched === wasLaunched) hear(session)
+        if (attempt === asked && asked?.launched === wasLaunched) applySession(session)
         timer = setTimeout(look, watchMs)
       }
       void look()
@@ -189,7 +189,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
         clearTimeout(timer)
         cancel()
         // Whatever is still under way then ends by itself.
-        learn({ standing: false })
+        patch({ standing: false })
       }
     },
   }

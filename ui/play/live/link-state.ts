@@ -25,19 +25,19 @@ export function createLinkState() {
     progress: null,
     applied: null,
   })
-  const learn = (news: Partial<LinkState>) => {
+  const patch = (fields: Partial<LinkState>) => {
     const state = store.get()
-    const isNew = Object.entries(news).some(
+    const isNew = Object.entries(fields).some(
       ([name, value]) => state[name as keyof LinkState] !== value,
     )
-    if (isNew) store.set({ ...state, ...news })
+    if (isNew) store.set({ ...state, ...fields })
   }
   return {
     ...store,
-    learn,
+    patch,
     /** What a write says that ends after the game has closed the course concerns nobody. */
     setError(error: string | null) {
-      if (store.get().standing) learn({ error, errorDetail: error })
+      if (store.get().standing) patch({ error, errorDetail: error })
     },
   }
 }

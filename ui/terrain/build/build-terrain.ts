@@ -168,7 +168,7 @@ async function runJob(
 
 function ensureTools({ report, onJob, signal }: TerrainJobWatcher) {
   // An installation goes on when its job is cancelled, but nobody listens any more.
-  const heard = <Args extends unknown[]>(listener?: (...args: Args) => void) =>
+  const unlessAborted = <Args extends unknown[]>(listener?: (...args: Args) => void) =>
     listener && ((...args: Args) => signal?.aborted || listener(...args))
-  return untilAborted(ensureTerrainToolsStep(heard(report)!, heard(onJob)), signal)
+  return untilAborted(ensureTerrainToolsStep(unlessAborted(report)!, unlessAborted(onJob)), signal)
 }

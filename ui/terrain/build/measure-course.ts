@@ -18,15 +18,15 @@ export async function extractGroundWaterAndTrees(
   report: Report,
   signal?: AbortSignal,
 ): Promise<MeasuredGround | null> {
-  const heard: Report = (...line) => {
+  const reportUnlessAborted: Report = (...line) => {
     if (!signal?.aborted) report(...line)
   }
-  const ground = await measureGround(courseId, heard, signal)
+  const ground = await measureGround(courseId, reportUnlessAborted, signal)
   if (signal?.aborted) return ground
-  await readWaterEdges(courseId, heard).catch(error =>
+  await readWaterEdges(courseId, reportUnlessAborted).catch(error =>
     console.warn('[water-edges] not read; the banks stay undressed', error),
   )
-  await storeTrees(courseId, line => heard(`Trees: ${line}`)).catch(error =>
+  await storeTrees(courseId, line => reportUnlessAborted(`Trees: ${line}`)).catch(error =>
     console.warn(
       "[trees] not stored here; the course plants OSM's trees until the tree store reaches it",
       error,

@@ -105,7 +105,7 @@ export function FootprintPlacingPage(props: Props) {
 
   const submission = useSingleMutation({
     mutationKey: ['courses', 'place', directoryId],
-    told: ['Footprint', 'placed'],
+    toast: ['Footprint', 'placed'],
     async mutationFn(canvas: CanvasChange) {
       await submitNow([canvas], "Placed the course's footprint")
       // First, or the page would have no footprint at all for a moment.
