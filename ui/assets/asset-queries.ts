@@ -126,7 +126,7 @@ export function useUploadImageAsset() {
   const userId = useUserId()
   return useSingleMutation({
     mutationKey: [...assetQueryKeys.images(userId), 'upload'],
-    told: ['Picture', 'added'],
+    toast: ['Picture', 'added'],
     mutationFn: uploadPictureAsset,
     onError: readAgain(cache),
     onSuccess: ({ outcome: _, ...asset }) =>

@@ -18,8 +18,8 @@ export type LastingMutation<Reply, Sent, Result> = UseMutationOptions<
   Sent,
   Result
 > & {
-  /** As in "Event added": whoever has left its page by the end is told so, or what `say` makes of the reply. */
-  told?: readonly [what: string, done: string, say?: (reply: Reply) => string]
+  /** "Event added", shown to whoever has left the page by then, or what `say` makes of the reply. */
+  toast?: readonly [what: string, done: string, say?: (reply: Reply) => string]
 }
 
 const noKey: MutationKey = []
@@ -29,7 +29,7 @@ const noKey: MutationKey = []
  * is, and hears how it ends.
  */
 export function useLastingMutation<Reply, Sent, Result>({
-  told,
+  toast,
   ...options
 }: LastingMutation<Reply, Sent, Result>) {
   const cache = useQueryClient().getMutationCache()
@@ -40,13 +40,13 @@ export function useLastingMutation<Reply, Sent, Result>({
     ...(options.mutationKey && { gcTime: Infinity }),
     meta: {
       get quiet() {
-        return options.meta?.quiet || (told && !isHere.current)
+        return options.meta?.quiet || (toast && !isHere.current)
       },
     },
     async onSettled(...args) {
       const [reply, error] = args
-      if (told && !isHere.current) {
-        const [what, done, say] = told
+      if (toast && !isHere.current) {
+        const [what, done, say] = toast
         if (error) showToast(`${what} not ${done}: ${failureText(error, 'something went wrong')}`)
         else showToast(say?.(reply!) || `${what} ${done}`, 'success', { onlyOnce: true })
       }

@@ -120,7 +120,7 @@ function NoteForm(notes: Notes) {
   const [text, setText] = useState(useUnfinishedWrite<string>(['note'])?.variables ?? 'Fog')
   const add = useWrite({
     mutationKey: ['note'],
-    told: ['Note', 'added'],
+    toast: ['Note', 'added'],
     stale: [],
     onSaved: () => setText('empty'),
     ...notes,

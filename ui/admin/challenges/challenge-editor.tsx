@@ -87,7 +87,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
   const challenges = useAdminChallenges()
   const save = useWrite({
     mutationKey: saveKey,
-    told: ['Challenge', challenge ? 'saved' : 'added'],
+    toast: ['Challenge', challenge ? 'saved' : 'added'],
     write: async (edits: Edits) => {
       const now = challenge
         ? latestOf((await challengesApi.adminList()).challenges, challenge)

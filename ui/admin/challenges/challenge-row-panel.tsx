@@ -36,7 +36,7 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
   const challenges = useAdminChallenges()
   const copy = useWrite({
     mutationKey: ['challenges', 'copy', id],
-    told: ['Challenge', 'copied'],
+    toast: ['Challenge', 'copied'],
     write: async (week: string) => challengesApi.adminDuplicate(id, utcWeekWindow(week)),
     findMade: week =>
       findNew(

@@ -32,7 +32,7 @@ export function useLifecycle(options: Options) {
   }
   const step = (done: string) => ({
     mutationKey: [...options.of, done],
-    told: [options.of[0], done] as const,
+    toast: [options.of[0], done] as const,
     stale,
   })
   return {

@@ -78,7 +78,7 @@ function PublishAnnouncement() {
   const fields = useCheckedForm(publishKey, newAnnouncement, validateAnnouncement)
   const publish = useWrite({
     mutationKey: publishKey,
-    told: ['Announcement', 'published'],
+    toast: ['Announcement', 'published'],
     write: (edits: AnnouncementEdits) =>
       announcementsApi.create({ ...announcementRecord(edits), isActive: true }),
     findMade: useFindNewAnnouncement(),
@@ -195,7 +195,7 @@ function EditAnnouncement({ stored, isGone, onDone }: EditProps) {
   const findNewAnnouncement = useFindNewAnnouncement()
   const save = useWrite({
     mutationKey: saveKey,
-    told: ['Announcement', 'saved'],
+    toast: ['Announcement', 'saved'],
     async write(edits: AnnouncementEdits) {
       if (isGone) {
         const { isActive } = stored

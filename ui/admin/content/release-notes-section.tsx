@@ -75,7 +75,7 @@ function AddReleaseNote() {
   const title = useRef<HTMLInputElement>(null)
   const add = useWrite({
     mutationKey: addKey,
-    told: ['Release note', 'added'],
+    toast: ['Release note', 'added'],
     write: (edits: NoteEdits) => releaseNotesApi.create(releaseNoteRecord(edits)),
     findMade: useFindNewNote(),
     stale,
@@ -169,7 +169,7 @@ function EditReleaseNote({ note, isGone, onDone }: { note: ReleaseNote } & Edito
   const findNewNote = useFindNewNote()
   const save = useWrite({
     mutationKey: saveKey,
-    told: ['Release note', 'saved'],
+    toast: ['Release note', 'saved'],
     async write(edits: NoteEdits) {
       if (isGone) return releaseNotesApi.create(releaseNoteRecord(edits, note))
       const { notes = [] } = await releaseNotesApi.list('all')

@@ -21,7 +21,7 @@ export function MakeLabelCourseForm() {
   const record = labelCourseRecord(form.courseId, form.world)
   const make = useWrite({
     mutationKey: makeKey,
-    told: ['Label course', 'made'],
+    toast: ['Label course', 'made'],
     write: ({ courseId, world }: typeof blank) =>
       deepRoughLabelsApi.create(labelCourseRecord(courseId, world)!),
     stale: [labelListKey],

@@ -104,7 +104,7 @@ export function ReplyForm({
         .slice(known)
         .findLast(({ author, automatic }) => author === 'admin' && !automatic)
       if (!news) return supportApi.adminReply(thread.id, { body, status })
-      dispatch({ type: 'told', known: now.messages.length })
+      dispatch({ type: 'warned', known: now.messages.length })
       const what = isLastOut
         ? 'Your last reply did go out.'
         : `${news.authorName ?? 'A colleague'} has answered meanwhile.`

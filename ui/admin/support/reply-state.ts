@@ -38,7 +38,7 @@ export type ReplyAction =
   | { type: 'sent' }
   | { type: 'all-fresh' }
   /** Of a colleague's reply, before this one goes out. */
-  | { type: 'told'; known: number }
+  | { type: 'warned'; known: number }
   | { type: 'send-failed'; problem: string; unanswered: SentReply | null }
 
 const bodyOf = (draft: SupportDraft | null) => (draft?.action === 'reply' && draft.body) || ''
@@ -129,7 +129,7 @@ export function replyReducer(state: ReplyState, action: ReplyAction): ReplyState
       return { ...state, ...emptied, unanswered: null }
     case 'all-fresh':
       return { ...state, isSending: false }
-    case 'told':
+    case 'warned':
       return { ...state, known: action.known }
     case 'send-failed':
       return {

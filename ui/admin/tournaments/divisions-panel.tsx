@@ -33,7 +33,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
   const set = (change: Partial<Form>) => setForm(last => ({ ...last, ...change }))
   const add = useWrite({
     mutationKey: [...divisionsKey(seasonId), 'add'],
-    told: ['Division', 'added'],
+    toast: ['Division', 'added'],
     write: (record: DivisionRecord) => tournamentsApi.adminCreateDivision(record),
     findMade: ({ branch, name }) =>
       findNew(

@@ -64,7 +64,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
   const events = useSeasonEvents(seasonId)
   const add = useWrite({
     mutationKey: addKey,
-    told: ['Event', 'added'],
+    toast: ['Event', 'added'],
     write: async (sent: EventForm) => tournamentsApi.adminCreateEvent(eventRecord(sent, seasonId)),
     findMade: ({ name, branch }) =>
       findNew(

@@ -26,7 +26,7 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
   const set = (change: Partial<SeasonRecord>) => setForm(last => ({ ...last, ...change }))
   const add = useWrite({
     mutationKey: addKey,
-    told: ['Season', 'added'],
+    toast: ['Season', 'added'],
     write: (record: SeasonRecord) => tournamentsApi.adminCreateSeason(record),
     findMade: record =>
       findNew(

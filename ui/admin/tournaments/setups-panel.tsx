@@ -47,7 +47,7 @@ export function SetupsPanel() {
   const name = useRef<HTMLInputElement>(null)
   const save = useWrite({
     mutationKey: saveKey,
-    told: ['Setup', 'saved'],
+    toast: ['Setup', 'saved'],
     async write({ setup, edits }: Edited) {
       if (!setup) return tournamentsApi.adminCreateSetup(setupRecord(edits))
       const { setups } = await tournamentsApi.adminSetups()

@@ -8,12 +8,12 @@ export function useUnheardJobEnds() {
   const cache = useQueryClient()
   const userId = useAuth().authState?.user.id
   const jobs = useHostJobs()
-  const told = useRef(new Set<number>())
+  const shown = useRef(new Set<number>())
   useEffect(() => {
     for (const job of jobs) {
       const isOthers = job.account !== undefined && job.account !== userId
-      if (!job.hasEnded || isOthers || told.current.has(job.id)) continue
-      told.current.add(job.id)
+      if (!job.hasEnded || isOthers || shown.current.has(job.id)) continue
+      shown.current.add(job.id)
       void import('./tell-job-end').then(({ tellJobEnd }) => tellJobEnd(job, cache))
     }
   }, [jobs, userId, cache])

@@ -70,7 +70,7 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
   const [note, setNote] = useState(useUnfinishedWrite<string>(submitKey)?.variables ?? '')
   const { mutate, reset, isPending, error, data } = useSingleMutation({
     mutationKey: submitKey,
-    told: ['Draft', 'submitted', submittedText],
+    toast: ['Draft', 'submitted', submittedText],
     mutationFn: (note: string) => draft.submit(note),
     // The dialog says what failed.
     meta: { quiet: true },

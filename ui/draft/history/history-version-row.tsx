@@ -102,7 +102,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
   const [request, setRequest] = useState<Request | null>(null)
   const { mutate, data, error, isPending, reset } = useSingleMutation({
     mutationKey: ['versions', 'put-back', changesetId],
-    told: ['Changes', 'reverted', result => resultLines(result, texts).join(' ')],
+    toast: ['Changes', 'reverted', result => resultLines(result, texts).join(' ')],
     mutationFn: (asked: Request) =>
       asked === 'version'
         ? courseHistoryApi.putBackVersion(courseId, changesetId)

@@ -21,7 +21,7 @@ export function useTwoTaps<Result>(mutationKey: MutationKey, onEnd: (result?: Re
   const [armed, setArmed] = useState<string | null>(null)
   const { mutate, data, error, isPending, reset } = useSingleMutation({
     mutationKey,
-    told: ['Changes', 'reverted'],
+    toast: ['Changes', 'reverted'],
     mutationFn: (action: TwoTapAction<Result>) => action.run(),
     meta: { quiet: true },
     onSuccess: () => setArmed(null),

@@ -37,7 +37,7 @@ export function useMerge() {
   const [mode, setMode] = useState(useUnfinishedWrite<Merge>(mergeKey)?.variables?.mode ?? null)
   const merging = useSingleMutation({
     mutationKey: mergeKey,
-    told: ['Duplicates', 'merged', said => said],
+    toast: ['Duplicates', 'merged', said => said],
     mutationFn: ({ request }: Merge) => merge(request),
     // The tray says what failed.
     meta: { quiet: true },

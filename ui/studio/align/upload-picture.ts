@@ -5,7 +5,7 @@ import { useSingleMutation } from '../../frame/use-single-mutation'
 export const useReferenceImageUpload = (courseId: string) =>
   useSingleMutation({
     mutationKey: ['courses', 'picture', courseId],
-    told: ['Picture', 'uploaded'],
+    toast: ['Picture', 'uploaded'],
     mutationFn: async (file: File): Promise<{ key: string; aspect: number }> => {
       const aspect = await imageAspectOf(file)
       const { uploadUrl, objectKey } = await directoryApi.referenceImageUpload(courseId, {

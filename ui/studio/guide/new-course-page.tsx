@@ -237,7 +237,7 @@ function useProposal(
   const proposeNewCourse = useDraft(draft => draft.proposeNewCourse)
   const { mutate, isPending, error, variables } = useSingleMutation({
     mutationKey: addKey,
-    told: [name, 'added to the directory'],
+    toast: [name, 'added to the directory'],
     mutationFn: ({ similar, practice }: Proposal) =>
       proposeNewCourse({ force: similar !== null, practice }),
     // The page says what failed.

@@ -230,7 +230,7 @@ function useAddTown(
   const cache = useQueryClient()
   const latest = useRef<NewTown | null>(null)
   const { mutate, isPending, error, reset } = useSingleMutation({
-    told: ['Town', 'added'],
+    toast: ['Town', 'added'],
     mutationFn: async ({ country, ...record }: NewTown) =>
       (await directoryApi.createCity(country, record)).city,
     meta: { quiet: true },

@@ -12,7 +12,7 @@ export function BringProgress({ phase, startedAt }: { phase: RunPhase; startedAt
   const { words, share } =
     phase.step === 'export'
       ? { words: exportWords(phase.progress), share: exportShare(phase.progress) }
-      : told(phase)
+      : phaseText(phase)
   return (
     <section aria-label="Bringing your UE5 assets" className={styles.progress}>
       <ol className={styles.steps} aria-live="polite">
@@ -48,7 +48,7 @@ export function BringProgress({ phase, startedAt }: { phase: RunPhase; startedAt
   )
 }
 
-function told({ step, done, total, what }: BringPhase) {
+function phaseText({ step, done, total, what }: BringPhase) {
   const of = `(${done} of ${total})`
   if (step === 'done') return { words: 'Done', share: 1 }
   if (step === 'place') return { words: `Placing them on the course ${of}`, share: done / total }
