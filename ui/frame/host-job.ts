@@ -70,16 +70,16 @@ export const joinHostJob = <K extends HostJobKind>(_kind: K, { id }: HostJob) =>
   getBridge()!.joinHostJob(id) as Promise<HostJobAnswers[K]>
 
 /**
- * Tells how work ended that this page began, wherever the player is by then. Once another player has
- * signed in it tells nothing: the host keeps the end of a job for its own player.
+ * Shows how work ended that this page began, wherever the player is by then. Once another player has
+ * signed in it shows nothing: the host keeps the end of a job for its own player.
  */
-export async function tellOwnEnd<Answer, Told>(
+export async function showOwnEnd<Answer, Shown>(
   answer: Promise<Answer>,
-  tell: (answer: Promise<Answer>) => Promise<Told>,
-): Promise<Told | undefined> {
+  show: (answer: Promise<Answer>) => Promise<Shown>,
+): Promise<Shown | undefined> {
   const player = playerHere()
   await answer.catch(() => {})
-  return playerHere() === player ? tell(answer) : undefined
+  return playerHere() === player ? show(answer) : undefined
 }
 
 /** For aborting because the page goes: what it began ends, and what it joined goes on. */

@@ -15,22 +15,22 @@ function makeStale(cache: QueryClient, keys: readonly QueryKey[]) {
   for (const queryKey of keys) void cache.invalidateQueries({ queryKey })
 }
 
-export async function tellExportEnd(
+export async function showExportEnd(
   answer: Answer<'export'>,
   cache: QueryClient,
   { subject }: { subject?: string },
 ): Promise<Ue5ExportResult> {
-  const end = await tellExported(answer, `Exported ${subject} — ready to publish`)
+  const end = await showExported(answer, `Exported ${subject} — ready to publish`)
   const { exports, testInstalls, localVersions } = ue5Keys
   makeStale(cache, [['courses', 'detail'], exports, testInstalls, localVersions])
   return end
 }
 
 /** For a player who has left the page that would bring the assets over. */
-export const tellAssetExportEnd = (answer: Answer<'assetExport'>) =>
-  tellExported(answer, 'Your UE5 assets are exported — bring them over on the Convert step')
+export const showAssetExportEnd = (answer: Answer<'assetExport'>) =>
+  showExported(answer, 'Your UE5 assets are exported — bring them over on the Convert step')
 
-async function tellExported(answer: Promise<Ue5ExportResult>, words: string) {
+async function showExported(answer: Promise<Ue5ExportResult>, words: string) {
   const failed = 'Export failed'
   const end = await answer.catch(error => ({ ok: false, error: failureText(error, failed) }))
   const { ok, cancelled, error }: Ue5ExportResult = end
@@ -42,7 +42,7 @@ async function tellExported(answer: Promise<Ue5ExportResult>, words: string) {
   return end
 }
 
-export async function tellDuplicateEnd(answer: Answer<'duplicate'>, cache: QueryClient) {
+export async function showDuplicateEnd(answer: Answer<'duplicate'>, cache: QueryClient) {
   try {
     await answer
     showToast('Duplicated copy', 'success')
@@ -54,7 +54,7 @@ export async function tellDuplicateEnd(answer: Answer<'duplicate'>, cache: Query
   makeStale(cache, [ue5Keys.localVersions])
 }
 
-export async function tellRestoreEnd(answer: Answer<'restore'>, cache: QueryClient) {
+export async function showRestoreEnd(answer: Answer<'restore'>, cache: QueryClient) {
   try {
     await answer
     showToast('Restored plugin source locally', 'success')
@@ -64,7 +64,7 @@ export async function tellRestoreEnd(answer: Answer<'restore'>, cache: QueryClie
   makeStale(cache, [ue5Keys.localVersions])
 }
 
-export async function tellPublishEnd(answer: Answer<'publish'>, cache: QueryClient) {
+export async function showPublishEnd(answer: Answer<'publish'>, cache: QueryClient) {
   try {
     const { courseTitle } = await answer
     showToast(`Published ${courseTitle || 'course'}`, 'success')
@@ -75,7 +75,7 @@ export async function tellPublishEnd(answer: Answer<'publish'>, cache: QueryClie
   makeStale(cache, [...staleAfterPublishing, ue5Keys.exports, ue5Keys.testInstalls])
 }
 
-export async function tellProjectSyncEnd(answer: Answer<'projectSync'>) {
+export async function showProjectSyncEnd(answer: Answer<'projectSync'>) {
   try {
     requireSynced(await answer)
     showToast('The Plotwright project is up to date', 'success')
@@ -86,13 +86,13 @@ export async function tellProjectSyncEnd(answer: Answer<'projectSync'>) {
 
 export const unexpectedError = 'An unexpected error occurred'
 
-export const tellRebuildEnd = (answer: Answer<'upgradeRebuild'>) =>
-  tellOutcomes(answer, counted => `Rebuild done: ${counted} ready for review`)
+export const showRebuildEnd = (answer: Answer<'upgradeRebuild'>) =>
+  showOutcomes(answer, counted => `Rebuild done: ${counted} ready for review`)
 
-export const tellUpgradePublishEnd = (answer: Answer<'upgradePublish'>) =>
-  tellOutcomes(answer, counted => `Publish done: ${counted} published`)
+export const showUpgradePublishEnd = (answer: Answer<'upgradePublish'>) =>
+  showOutcomes(answer, counted => `Publish done: ${counted} published`)
 
-async function tellOutcomes(
+async function showOutcomes(
   answer: Answer<'upgradeRebuild' | 'upgradePublish'>,
   words: (counted: string) => string,
 ) {

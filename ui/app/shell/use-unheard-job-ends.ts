@@ -14,7 +14,7 @@ export function useUnheardJobEnds() {
       const isOthers = job.account !== undefined && job.account !== userId
       if (!job.hasEnded || isOthers || shown.current.has(job.id)) continue
       shown.current.add(job.id)
-      void import('./tell-job-end').then(({ tellJobEnd }) => tellJobEnd(job, cache))
+      void import('./show-job-end').then(({ showJobEnd }) => showJobEnd(job, cache))
     }
   }, [jobs, userId, cache])
 }

@@ -25,7 +25,7 @@ import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { untilSignedIn } from '../../frame/expired-login'
 import { failureText, showFailure } from '../../frame/failure-text'
-import { tellOwnEnd } from '../../frame/host-job'
+import { showOwnEnd } from '../../frame/host-job'
 import { isPassing } from '../../frame/until-read'
 import { createValueStore, type ValueStore } from '../../frame/value-store'
 import type { JobProgress } from '../../kit/job-progress'
@@ -406,7 +406,7 @@ export class TerrainJobs {
     // A second press must not start it twice.
     if (this.work.get().action) return
     const running = this.#begin(action, status)
-    const ended = await tellOwnEnd(task(running), async answer => {
+    const ended = await showOwnEnd(task(running), async answer => {
       try {
         const message = await answer
         if (message && !this.#isShown) showToast(message, 'success')

@@ -8,8 +8,8 @@ import { uploadConvertedAsset } from '../../assets/upload-converted-asset'
 import { assetsApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
-import { joinHostJob, runHostJob, tellOwnEnd } from '../../frame/host-job'
-import { tellAssetExportEnd } from '../editor-job-ends'
+import { joinHostJob, runHostJob, showOwnEnd } from '../../frame/host-job'
+import { showAssetExportEnd } from '../editor-job-ends'
 import type { AssetManifest } from './asset-manifest'
 import { type BringPhase, type BringResult, bringAssets } from './bring-assets'
 import { parseBringRecord } from './bring-record'
@@ -74,8 +74,8 @@ export function useBringAssets(courseId: string) {
     })
     // It goes on when the page is left, which follows it again once it is opened.
     const pageQuery = { queryKey: bringQueryKeys.allowance(courseId) }
-    void tellOwnEnd(exporting, async answer => {
-      if (!cache.getQueryCache().find(pageQuery)?.isActive()) await tellAssetExportEnd(answer)
+    void showOwnEnd(exporting, async answer => {
+      if (!cache.getQueryCache().find(pageQuery)?.isActive()) await showAssetExportEnd(answer)
     })
     const exported = await exporting
     if (exported.cancelled || signal.aborted) return nothingBrought

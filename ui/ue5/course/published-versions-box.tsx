@@ -6,7 +6,7 @@ import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { untilSignedIn } from '../../frame/expired-login'
 import { failureText, showFailure } from '../../frame/failure-text'
-import { tellOwnEnd } from '../../frame/host-job'
+import { showOwnEnd } from '../../frame/host-job'
 import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
@@ -15,7 +15,7 @@ import { Dialog } from '../../kit/dialog'
 import { Table } from '../../kit/table'
 import { showToast } from '../../kit/toast'
 import { type Action, ActionsMenu } from '../actions-menu'
-import { tellRestoreEnd } from '../editor-job-ends'
+import { showRestoreEnd } from '../editor-job-ends'
 import { HoverTip } from '../hover-tip'
 import styles from './published-versions-box.module.css'
 import { staleAfterPublishing } from './stale-after-publishing'
@@ -62,7 +62,7 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
     if (!bridge) return
     showToast('Downloading plugin source…', 'info')
     const restoring = withLogin(auth => bridge.restoreCourseSource(auth, projectId, version.id))
-    await tellOwnEnd(restoring, answer => tellRestoreEnd(answer, cache))
+    await showOwnEnd(restoring, answer => showRestoreEnd(answer, cache))
   }
 
   const actionsOf = (version: PublishedVersion): Action[] => {

@@ -2,8 +2,8 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useRef } from 'react'
 import type { Ue5ExportResult } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
-import { runHostJob, tellOwnEnd } from '../../frame/host-job'
-import { tellExportEnd } from '../editor-job-ends'
+import { runHostJob, showOwnEnd } from '../../frame/host-job'
+import { showExportEnd } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { usePreparedJob } from '../use-prepared-job'
 import { exportJobOf } from './export-job'
@@ -21,8 +21,8 @@ export function useExportJob(
     isIt: ({ kind, courseId }) => kind === 'export' && courseId === projectId,
     listen: bridge?.onUe5Progress,
     run: (plugin: string, signal) =>
-      tellOwnEnd(exportPlugin(plugin, projectId, signal), answer =>
-        tellExportEnd(answer, cache, { subject: plugin }),
+      showOwnEnd(exportPlugin(plugin, projectId, signal), answer =>
+        showExportEnd(answer, cache, { subject: plugin }),
       ),
     cancel: () => bridge?.cancelUe5(),
   })

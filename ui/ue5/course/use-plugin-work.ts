@@ -3,10 +3,10 @@ import { useRef } from 'react'
 import type { Bridge } from '../../../bridge/operations'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
-import { tellOwnEnd } from '../../frame/host-job'
+import { showOwnEnd } from '../../frame/host-job'
 import { useWrite } from '../../frame/use-write'
 import { showToast } from '../../kit/toast'
-import { tellDuplicateEnd } from '../editor-job-ends'
+import { showDuplicateEnd } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { localVersionsQuery } from '../ue5-queries'
 
@@ -55,8 +55,8 @@ export function usePluginWork(projectId: string, ensureEngine: () => Promise<boo
     async duplicate(plugin: string) {
       if (!bridge || !(await ensureEngine())) return
       showToast('Duplicating copy — this opens UE5 in the background…', 'info')
-      await tellOwnEnd(bridge.duplicateCourseVersion(projectId, plugin), answer =>
-        tellDuplicateEnd(answer, cache),
+      await showOwnEnd(bridge.duplicateCourseVersion(projectId, plugin), answer =>
+        showDuplicateEnd(answer, cache),
       )
     },
 

@@ -4,9 +4,9 @@ import { withLogin } from '../../frame/api-auth'
 import { useAuth } from '../../frame/auth-provider'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
-import { tellOwnEnd, useHostJob } from '../../frame/host-job'
+import { showOwnEnd, useHostJob } from '../../frame/host-job'
 import { useSingleMutation } from '../../frame/use-single-mutation'
-import { tellPublishEnd } from '../editor-job-ends'
+import { showPublishEnd } from '../editor-job-ends'
 
 /** Uploads a package as the course's new live version. */
 export function usePublish() {
@@ -21,7 +21,7 @@ export function usePublish() {
   const { mutate, isPending } = useSingleMutation({
     mutationFn(path: string) {
       const publishing = withLogin(auth => bridge!.publishExport(auth, path))
-      return tellOwnEnd(publishing, answer => tellPublishEnd(answer, cache))
+      return showOwnEnd(publishing, answer => showPublishEnd(answer, cache))
     },
   })
   const isRunning = running !== null || isPending

@@ -11,9 +11,9 @@ import type {
 import { withLogin } from '../../frame/api-auth'
 import { askToSignInAgain } from '../../frame/expired-login'
 import { showFailure } from '../../frame/failure-text'
-import { runHostJob, tellOwnEnd } from '../../frame/host-job'
+import { runHostJob, showOwnEnd } from '../../frame/host-job'
 import { showToast } from '../../kit/toast'
-import { tellRebuildEnd, tellUpgradePublishEnd, unexpectedError } from '../editor-job-ends'
+import { showRebuildEnd, showUpgradePublishEnd, unexpectedError } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { usePreparedJob } from '../use-prepared-job'
 import { upgradeLog } from './upgrade-log'
@@ -161,5 +161,5 @@ async function runUpgrades(upgrade: Upgrade, signal: AbortSignal) {
     onProgress: ({ outcome }: RecookProgressEvent) => keep(outcome),
     signal,
   })
-  await tellOwnEnd(run, stage === 'prepare' ? tellRebuildEnd : tellUpgradePublishEnd)
+  await showOwnEnd(run, stage === 'prepare' ? showRebuildEnd : showUpgradePublishEnd)
 }
