@@ -1,6 +1,6 @@
 /**
  * What changed from one layout of a course to the next. The worker's differ remembers what it
- * told last, so every patch has to be merged, in the order in which they come.
+ * sent last, so every patch has to be merged, in the order in which they come.
  */
 import type {
   FeatureSource,
@@ -28,20 +28,20 @@ export interface OrderEdit {
   inserted: [index: number, id: string][]
 }
 
-interface ToldRecord {
+interface SentRecord {
   record: object
   text: string
 }
 
-interface Told {
-  features: Map<string, ToldRecord>
-  sources: Map<string, ToldRecord>
+interface Sent {
+  features: Map<string, SentRecord>
+  sources: Map<string, SentRecord>
   order: string[]
   layers: string
   layouts: string
 }
 
-const nothingTold = (): Told => ({
+const nothingSent = (): Sent => ({
   features: new Map(),
   sources: new Map(),
   order: [],
@@ -50,15 +50,15 @@ const nothingTold = (): Told => ({
 })
 
 export class LayoutDiffer {
-  #told = nothingTold()
+  #sent = nothingSent()
 
   reset(): void {
-    this.#told = nothingTold()
+    this.#sent = nothingSent()
   }
 
   diff(layout: LayoutDocument): LayoutPatch {
-    const last = this.#told
-    const told: Told = {
+    const last = this.#sent
+    const sent: Sent = {
       features: new Map(),
       sources: new Map(),
       order: layout.features.map(({ id }) => id),
@@ -68,36 +68,40 @@ export class LayoutDiffer {
     const features = layout.features.filter(feature => {
       // Names count through the whole course: one new shape would change those of all later ones.
       const known = last.features.get(feature.id)
-      const now = tell(known, feature, () => JSON.stringify({ ...feature, name: undefined }))
-      told.features.set(feature.id, now)
+      const now = sentRecord(known, feature, () => JSON.stringify({ ...feature, name: undefined }))
+      sent.features.set(feature.id, now)
       return known?.text !== now.text
     })
     const sources = [...layout.sources].filter(([id, source]) => {
       const known = last.sources.get(id)
-      const now = tell(known, source, () => JSON.stringify(source))
-      told.sources.set(id, now)
+      const now = sentRecord(known, source, () => JSON.stringify(source))
+      sent.sources.set(id, now)
       return known?.text !== now.text
     })
     const isOrderKept =
-      told.order.length === last.order.length &&
-      told.order.every((id, index) => id === last.order[index]) &&
-      told.sources.size === last.sources.size
+      sent.order.length === last.order.length &&
+      sent.order.every((id, index) => id === last.order[index]) &&
+      sent.sources.size === last.sources.size
     const edit =
-      isOrderKept || last.order.length === 0 ? undefined : orderEditOf(last.order, told.order)
-    this.#told = told
+      isOrderKept || last.order.length === 0 ? undefined : orderEditOf(last.order, sent.order)
+    this.#sent = sent
     return {
       features,
-      order: isOrderKept || edit ? null : told.order,
+      order: isOrderKept || edit ? null : sent.order,
       ...(edit && { orderEdit: edit }),
       sources,
-      layers: told.layers === last.layers ? null : layout.layers,
-      layouts: told.layouts === last.layouts ? null : layout.layouts,
+      layers: sent.layers === last.layers ? null : layout.layers,
+      layouts: sent.layouts === last.layouts ? null : layout.layouts,
     }
   }
 }
 
 /** A record that is still the same object is not written out again. */
-function tell(known: ToldRecord | undefined, record: object, write: () => string): ToldRecord {
+function sentRecord(
+  known: SentRecord | undefined,
+  record: object,
+  write: () => string,
+): SentRecord {
   return known?.record === record ? known : { record, text: write() }
 }
 

@@ -25,7 +25,7 @@ export async function assembleChunkedFile(run: SyncRun, file: ManifestFile, targ
   await mkdir(run.scratchDir, { recursive: true })
   const missing = await findMissingChunks(run, file)
   const arrivals = new Arrivals(missing)
-  const onChunk = (sha256: string) => arrivals.tell(sha256)
+  const onChunk = (sha256: string) => arrivals.resolve(sha256)
   const temporary = temporaryName(target)
   let digest = ''
   const fetch = (signal: AbortSignal) =>
@@ -56,15 +56,15 @@ function requireRunning(signal: AbortSignal) {
 
 /** Lets the writing wait for chunks that are still being fetched. */
 class Arrivals {
-  #awaited = new Map<string, { arrival: Promise<void>; tell: () => void }>()
+  #awaited = new Map<string, { arrival: Promise<void>; resolve: () => void }>()
 
   constructor(hashes: Iterable<string>) {
     for (const hash of hashes) {
-      let tell = () => {}
-      const arrival = new Promise<void>(resolve => {
-        tell = resolve
+      let resolve = () => {}
+      const arrival = new Promise<void>(done => {
+        resolve = done
       })
-      this.#awaited.set(hash, { arrival, tell })
+      this.#awaited.set(hash, { arrival, resolve })
     }
   }
 
@@ -72,13 +72,13 @@ class Arrivals {
     await Promise.all(chunks.map(({ sha256 }) => this.#awaited.get(sha256)?.arrival))
   }
 
-  tell(hash: string) {
-    this.#awaited.get(hash)?.tell()
+  resolve(hash: string) {
+    this.#awaited.get(hash)?.resolve()
   }
 
   /** Nothing more will come, whether all is there or the fetching failed. */
   end() {
-    for (const { tell } of this.#awaited.values()) tell()
+    for (const { resolve } of this.#awaited.values()) resolve()
   }
 }
 

@@ -45,7 +45,7 @@ export function wrapTimedOperations(report: (event: OperationEvent) => void): Ha
     if (!timedOperations.has(name)) return handler
     return async (...args) => {
       const started = performance.now()
-      const tell = (target: string) =>
+      const reportEnd = (target: string) =>
         report({
           name: `launcher.${name}`,
           value: Math.round(performance.now() - started),
@@ -53,10 +53,10 @@ export function wrapTimedOperations(report: (event: OperationEvent) => void): Ha
         })
       try {
         const result = await handler(...args)
-        tell(operationOutcome(result))
+        reportEnd(operationOutcome(result))
         return result
       } catch (error) {
-        tell('error')
+        reportEnd('error')
         throw error
       }
     }

@@ -25,13 +25,13 @@ export function registerMigration(handlers: HandlerTable, host: HostContext): vo
         const refusal = await whyNot(installDir, courseId, olderProject, course)
         if (refusal) return { ...notDone, error: refusal }
         const { plugin } = course
-        const tell = (event: Ue5ProgressEvent) => page.send('ue5Progress', event)
+        const report = (event: Ue5ProgressEvent) => page.send('ue5Progress', event)
         try {
-          tell({ phase: 'transferring', message: 'Copying course files into the project…' })
+          report({ phase: 'transferring', message: 'Copying course files into the project…' })
           await copyOlderCourse(installDir, olderProject, course)
           await enablePluginDescriptor(installDir, plugin)
           const verb = course.migrated ? 'Verifying' : 'Migrating'
-          tell({ phase: 'migrating', message: `${verb} course in UE5 (headless)…` })
+          report({ phase: 'migrating', message: `${verb} course in UE5 (headless)…` })
           const { holes } = await runEditorJob(
             host,
             'migrateCourse',
@@ -41,23 +41,23 @@ export function registerMigration(handlers: HandlerTable, host: HostContext): vo
               signal,
               onLine(line) {
                 const message = migrateProgressText(line)
-                if (message) tell({ phase: 'migrating', message })
+                if (message) report({ phase: 'migrating', message })
               },
             },
           )
-          tell({ phase: 'recording', message: 'Recording plugin on course…' })
+          report({ phase: 'recording', message: 'Recording plugin on course…' })
           const record = { plugin, defpath: courseDataPath(plugin), holes }
           await coursesServer(auth, 'record course plugin').recordPlugin(courseId, record)
-          tell({ phase: 'done', message: 'Migrated into UE5' })
+          report({ phase: 'done', message: 'Migrated into UE5' })
           return { ok: true, plugin, holes, cancelled: false }
         } catch (error) {
           if (signal.aborted) {
-            tell({ phase: 'cancelled' })
+            report({ phase: 'cancelled' })
             return { ...notDone, cancelled: true }
           }
           const text = errorMessage(error)
           console.error(`[ue5] migration failed for ${plugin}: ${text.slice(0, 2000)}`)
-          tell({ phase: 'error', error: text })
+          report({ phase: 'error', error: text })
           return { ...notDone, error: text }
         }
       },

@@ -70,13 +70,14 @@ type UploadPlace = { bridge: Bridge; cache: QueryClient; userId: string }
 
 async function uploadFromInbox(item: AssetInboxItem, { bridge, cache, userId }: UploadPlace) {
   const { name } = item
-  const tell = (step: string, fraction: number) => setAssetInboxProgress([{ name, step, fraction }])
-  tell('Reading', 0)
+  const report = (step: string, fraction: number) =>
+    setAssetInboxProgress([{ name, step, fraction }])
+  report('Reading', 0)
   const bytes = await bridge.readAssetInboxFile(name)
   const converted = await convertModel([{ name, bytes }], {}, (step, fraction) =>
-    tell(step, fraction * 0.9),
+    report(step, fraction * 0.9),
   )
-  tell('Uploading', 0.92)
+  report('Uploading', 0.92)
   const { outcome, ...asset } = await uploadConvertedAsset({
     name: converted.assetName ?? assetNameFromFile(name),
     userId,

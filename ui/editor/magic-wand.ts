@@ -46,7 +46,7 @@ export async function magicWandTrace(session: EditorSession, at: Point): Promise
   const { mode } = settings.wand
   const set = (changes: Partial<WandSettings>) =>
     patch(drawing, { wand: { ...drawing.get().wand, ...changes } })
-  const tell = (kind: Status['kind'], message: string) => set({ status: { kind, message } })
+  const showStatus = (kind: Status['kind'], message: string) => set({ status: { kind, message } })
   if (settings.wand.isTracing) return
 
   const overlay = tracedOverlay(overlays)
@@ -55,16 +55,16 @@ export async function magicWandTrace(session: EditorSession, at: Point): Promise
     const address =
       overlay && (overlay.url ?? (await compositeImagery(overlay.tiles ?? [], editor.canvasSize)))
     if (!overlay || !address) {
-      tell('error', 'No satellite overlay to trace from. Enable Google or Bing satellite.')
+      showStatus('error', 'No satellite overlay to trace from. Enable Google or Bing satellite.')
       return
     }
     const { offsetX, offsetY } = overlay
     const place = { canvasSize: editor.canvasSize, offsetX, offsetY }
-    tell('info', mode === 'sam2' ? 'Segmenting with SAM2…' : 'Sampling imagery…')
+    showStatus('info', mode === 'sam2' ? 'Segmenting with SAM2…' : 'Sampling imagery…')
     const result =
       mode === 'sam2'
         ? await segmentedTrace(address, at, place, settings.wand.simplifyMeters, () =>
-            tell('info', 'Refining at full resolution…'),
+            showStatus('info', 'Refining at full resolution…'),
           )
         : floodTrace(await sampleOverlayImage(address), at, place, {
             tolerance: settings.wand.colourTolerance,
@@ -72,7 +72,7 @@ export async function magicWandTrace(session: EditorSession, at: Point): Promise
             smoothIterations: settings.wand.edgeCleanup,
           })
     if (!result.ok) {
-      tell('error', result.reason)
+      showStatus('error', result.reason)
       return
     }
     const { points } = result
@@ -88,9 +88,9 @@ export async function magicWandTrace(session: EditorSession, at: Point): Promise
       }),
     )
     const word = mode === 'sam2' ? 'SAM2' : 'Flood'
-    tell('success', `${word} traced ${surface} — ${points.length} points. Adjust as needed.`)
+    showStatus('success', `${word} traced ${surface} — ${points.length} points. Adjust as needed.`)
   } catch (error) {
-    tell('error', (error instanceof Error && error.message) || 'Magic-wand trace failed.')
+    showStatus('error', (error instanceof Error && error.message) || 'Magic-wand trace failed.')
   } finally {
     set({ isTracing: false })
   }

@@ -145,7 +145,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         const text = thrown.exception?.description ?? thrown.text
         if (thrown.url === bridgeSourceName) {
           this.emit('bridgeFailed', this.setup.bridgeScriptPath, text)
-        } else this.#tellConsole('error', text, thrown.url ?? '', thrown.lineNumber + 1)
+        } else this.#reportConsole('error', text, thrown.url ?? '', thrown.lineNumber + 1)
         break
       }
       case 'Log.entryAdded': {
@@ -153,7 +153,12 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
           entry: { level: string; text: string; url?: string; lineNumber?: number }
         }
         if (entry.level === 'error' || entry.level === 'warning') {
-          this.#tellConsole(entry.level, entry.text, entry.url ?? '', (entry.lineNumber ?? -1) + 1)
+          this.#reportConsole(
+            entry.level,
+            entry.text,
+            entry.url ?? '',
+            (entry.lineNumber ?? -1) + 1,
+          )
         }
         break
       }
@@ -178,7 +183,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     if (!url.startsWith(`${pageOrigin}/`)) this.setup.openExternal(url)
   }
 
-  #tellConsole(level: ConsoleLevel, message: string, source: string, line: number): void {
+  #reportConsole(level: ConsoleLevel, message: string, source: string, line: number): void {
     // This goes to the log, and the browser names the whole address of whatever fails: of signed
     // pictures, and of the bridge with its key.
     this.emit('console', level, withoutQueries(message), withoutQueries(source), line)
@@ -195,7 +200,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       .map(arg => (arg.value === undefined ? (arg.description ?? 'undefined') : String(arg.value)))
       .join(' ')
     const at = call.stackTrace?.callFrames[0]
-    this.#tellConsole(level, message, at?.url ?? '', (at?.lineNumber ?? -1) + 1)
+    this.#reportConsole(level, message, at?.url ?? '', (at?.lineNumber ?? -1) + 1)
   }
 
   /** Sends the page's own addresses to the host, and keeps the page where it is. */

@@ -120,7 +120,7 @@ async function cutGroup(
   const { cutter, pool, inEncoderSlot, storeFolder, signal } = options
   let cut = 0
   let packed = 0
-  const tellProgress = () => options.onProgress(0.1 * cut + 0.9 * packed)
+  const reportProgress = () => options.onProgress(0.1 * cut + 0.9 * packed)
   const folder = await makeRunFolder('qz-tiles-')
   try {
     const only = join(folder, 'only.json')
@@ -138,7 +138,7 @@ async function cutGroup(
           const [, count] = /^(\d+)\/\d+ tiles$/.exec(line.trim()) ?? []
           if (!count) return
           cut = Number(count)
-          tellProgress()
+          reportProgress()
         },
       },
     )
@@ -164,7 +164,7 @@ async function cutGroup(
         const path = join(storeFolder, `${key.level}_${key.y}_${key.x}`)
         await Promise.all([writeFile(path, bytes), rm(raw)])
         packed++
-        tellProgress()
+        reportProgress()
         return { path, size: bytes.length }
       }),
     )

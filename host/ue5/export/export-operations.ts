@@ -11,7 +11,7 @@ import { exportCourse } from './export-course'
 import { publishExport, publishWorkFolder } from './publish-export'
 
 /** Lines that tell somebody who waits how far the export is. */
-const worthTelling = /PY_EXPORT|ExportCourse|LogCook|LogUAT|Error:/
+const worthReporting = /PY_EXPORT|ExportCourse|LogCook|LogUAT|Error:/
 
 /** Cooking courses in the editor, and publishing what came of it. */
 export function registerExports(handlers: HandlerTable, host: HostContext): void {
@@ -40,16 +40,19 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
       const key = keyOf(courseId)
       const listed = host.jobs.list().findLast(({ kind }) => kind === 'export')
       if (key && listed) exports.set(key, listed)
-      const tell = progressTeller(page, key !== '')
+      const report = progressReporter(page, key !== '')
       try {
-        tell({ phase: 'exporting', stepId: 'boot', message: 'Launching the headless UE editor…' })
+        report({ phase: 'exporting', stepId: 'boot', message: 'Launching the headless UE editor…' })
         const editor = await editorContext(host)
-        const { zipName } = await exportCourse(host, editor, plugin, { signal, onLine: tell.line })
-        tell({ phase: 'done', message: `Exported ${zipName}` })
+        const { zipName } = await exportCourse(host, editor, plugin, {
+          signal,
+          onLine: report.line,
+        })
+        report({ phase: 'done', message: `Exported ${zipName}` })
         return { ok: true, zipName, cancelled: false }
       } catch (error) {
         if (signal.aborted) {
-          tell({ phase: 'cancelled' })
+          report({ phase: 'cancelled' })
           return { ...notDone, cancelled: true }
         }
         const text = errorMessage(error)
@@ -57,7 +60,7 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
         console.error(
           `[ue5] export failed for ${plugin} after ${seconds} s: ${text.slice(0, 2000)}`,
         )
-        tell({ phase: 'error', error: text })
+        report({ phase: 'error', error: text })
         return { ...notDone, error: text }
       }
     })
@@ -96,14 +99,14 @@ function exportRecord({ courseId = '', news }: HostJob): Ue5JobRecord {
 }
 
 /** Sends an export's progress to its page, and the lines of its log where the course is known. */
-function progressTeller(page: Caller, isOfCourse: boolean) {
+function progressReporter(page: Caller, isOfCourse: boolean) {
   let isCooking = false
-  const tell = (event: Ue5ProgressEvent) => page.send('ue5Progress', event)
+  const report = (event: Ue5ProgressEvent) => page.send('ue5Progress', event)
   const line = (logLine: string) => {
-    if (isOfCourse && worthTelling.test(logLine)) tell({ phase: 'exporting', logLine })
+    if (isOfCourse && worthReporting.test(logLine)) report({ phase: 'exporting', logLine })
     if (isCooking || !logLine.includes('PY_EXPORT: running ExportCoursePaks')) return
     isCooking = true
-    tell({ phase: 'exporting', stepId: 'cook', message: 'Cooking + packaging course (UAT)…' })
+    report({ phase: 'exporting', stepId: 'cook', message: 'Cooking + packaging course (UAT)…' })
   }
-  return Object.assign(tell, { line })
+  return Object.assign(report, { line })
 }

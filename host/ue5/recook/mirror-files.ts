@@ -11,7 +11,7 @@ const rescuesOf = (project: string) => join(project, 'Saved', 'CourseRescue')
 export async function restoreMirrorFiles(
   project: string,
   plugin: string,
-  tell: (line: string) => void,
+  report: (line: string) => void,
 ): Promise<void> {
   const folder = join(rescuesOf(project), plugin, 'MirrorBackup')
   const list: unknown = await readFile(join(folder, 'backup-manifest.json'), 'utf8')
@@ -30,12 +30,12 @@ export async function restoreMirrorFiles(
       restored++
     } catch {
       failed++
-      tell(`could not restore mirror file ${original} — backup kept at ${backup}`)
+      report(`could not restore mirror file ${original} — backup kept at ${backup}`)
     }
   }
   if (failed === 0) await rm(folder, { recursive: true, force: true }).catch(() => {})
   if (restored > 0) {
-    tell(`restored ${restored} stubbed mirror material file(s) left by the editor exit`)
+    report(`restored ${restored} stubbed mirror material file(s) left by the editor exit`)
   }
 }
 

@@ -68,13 +68,13 @@ async function rebuildFromPak(
   rebuild: Rebuild,
   { rescueFolder, made, leftovers }: { rescueFolder: string; made: string[]; leftovers: string[] },
 ): Promise<Partial<RecookOutcome>> {
-  const { host, auth, target, candidate, signal, tell } = rebuild
+  const { host, auth, target, candidate, signal, report } = rebuild
   const { courseId, courseTitle, versionId, engineVersion } = candidate
   const home = await targetProject(host)
   const extraction = await projectForEngine(host, target.version, engineVersion)
   const isElsewhere = extraction.legacy
 
-  tell('downloading cooked pak')
+  report('downloading cooked pak')
   const zipPath = join(rescueFolder, 'version.zip')
   const courses = coursesServer(auth, 'version pak download url', signal)
   const { downloadUrl } = await courses.getVersionDownloadUrl(courseId, versionId, 'Windows')
@@ -82,13 +82,13 @@ async function rebuildFromPak(
   await downloadStoredFile(downloadUrl, zipPath, { what: 'download', signal })
   const { pakPath, pluginName: plugin } = await extractVersionPak(zipPath, rescueFolder)
   await rm(zipPath, { force: true })
-  tell(`pak plugin: ${plugin}`)
+  report(`pak plugin: ${plugin}`)
   leftovers.push(stagingContent(home, plugin))
   if (isElsewhere) leftovers.push(stagingContent(extraction, plugin))
 
   const asNewVersion = (await findPlugin(home.installDir, plugin)) !== undefined
   const name = asNewVersion ? await nextVersionName(home.installDir, courseId, plugin) : plugin
-  if (asNewVersion) tell(`local plugin present — rebuilding as new version ${name}`)
+  if (asNewVersion) report(`local plugin present — rebuilding as new version ${name}`)
   if (isElsewhere && (await findPlugin(extraction.installDir, plugin))) {
     throw new Error(
       `legacy project has a local plugin folder "${plugin}" — remove or move it there first`,
@@ -98,21 +98,21 @@ async function rebuildFromPak(
   const manifestPath = join(rescueFolder, 'manifest.json')
   const extractLog = join(rescueFolder, 'extract.log')
   const engine = extraction.engineVersion ?? '?'
-  tell(
+  report(
     `pak cooked on UE ${engineVersion ?? 'unknown'}; extracting in ${isElsewhere ? 'legacy' : 'target'} project (UE ${engine}) at ${extraction.installDir}`,
   )
-  tell(`capturing course from pak (engine ${engine})`)
-  tell(`extraction editor log: ${extractLog}`)
-  if (isElsewhere) await checkToolsBuildDate(extraction.installDir, home.installDir, tell)
+  report(`capturing course from pak (engine ${engine})`)
+  report(`extraction editor log: ${extractLog}`)
+  if (isElsewhere) await checkToolsBuildDate(extraction.installDir, home.installDir, report)
   const capture = () =>
     withProjectNoted(host, extraction.installDir, async () => {
       await restoreLeftMirrorFiles(extraction.installDir)
       try {
         const editor = editorOf(extraction, extractLog)
         const given = [pakPath, plugin, manifestPath]
-        return await runEditorJob(host, 'rescuePak', editor, given, { signal, onLine: tell })
+        return await runEditorJob(host, 'rescuePak', editor, given, { signal, onLine: report })
       } finally {
-        await restoreMirrorFiles(extraction.installDir, plugin, tell)
+        await restoreMirrorFiles(extraction.installDir, plugin, report)
       }
     })
   // The pak's content and a plugin of the same name would hide each other.
@@ -121,13 +121,13 @@ async function rebuildFromPak(
       ? await withPluginParked(home.installDir, plugin, capture)
       : await capture()
   await removeAllButContent(stagingContent(extraction, plugin))
-  tell(`captured ${meshes} mesh(es), ${actors} actor(s)`)
+  report(`captured ${meshes} mesh(es), ${actors} actor(s)`)
 
-  if (isElsewhere) await copyStaging(extraction, home, plugin, tell)
+  if (isElsewhere) await copyStaging(extraction, home, plugin, report)
   const image = await downloadCourseImage(rebuild, join(rescueFolder, 'course-image.png'))
   const applyLog = join(rescueFolder, 'apply.log')
-  tell(`rebuilding course plugin (target engine ${target.version})`)
-  tell(`apply editor log: ${applyLog}`)
+  report(`rebuilding course plugin (target engine ${target.version})`)
+  report(`apply editor log: ${applyLog}`)
   await withPluginUnfinished(host, home.installDir, name, async () => {
     made.push(join(pluginsFolder(home.installDir), name))
     const { spawnedActors, placedMeshes } = await runEditorJob(
@@ -135,12 +135,12 @@ async function rebuildFromPak(
       'applyRescue',
       editorOf(home, applyLog),
       [plugin, manifestPath, name === plugin ? '-' : name, ...(image ? [image] : [])],
-      { signal, onLine: tell },
+      { signal, onLine: report },
     )
     if (!(await findPlugin(home.installDir, name))) {
       throw new Error(`the editor reported success, but there is no plugin ${name}`)
     }
-    tell(`rebuilt: ${spawnedActors} actor(s), ${placedMeshes} mesh(es)/surface(s)`)
+    report(`rebuilt: ${spawnedActors} actor(s), ${placedMeshes} mesh(es)/surface(s)`)
     await savePendingRebuild(host, {
       courseId,
       courseTitle,
@@ -152,7 +152,7 @@ async function rebuildFromPak(
       preparedAt: new Date().toISOString(),
     })
   })
-  tell(`prepared ${name} — review it in the editor, then publish`)
+  report(`prepared ${name} — review it in the editor, then publish`)
   return { plugin: name, asNewVersion, rescuedMeshes: meshes, rescuedActors: actors }
 }
 
@@ -160,7 +160,7 @@ async function rebuildFromPak(
 export async function checkToolsBuildDate(
   extractionProject: string,
   homeProject: string,
-  tell: (line: string) => void,
+  report: (line: string) => void,
 ): Promise<void> {
   const library = [
     'Plugins',
@@ -177,9 +177,9 @@ export async function checkToolsBuildDate(
   const [there, here] = await Promise.all([builtAt(extractionProject), builtAt(homeProject)])
   if (!there || !here) return
   const day = (date: Date) => date.toISOString().slice(0, 10)
-  tell(`extraction project PlotwrightTools: built ${day(there)} (${extractionProject})`)
+  report(`extraction project PlotwrightTools: built ${day(there)} (${extractionProject})`)
   if (there >= here) return
-  tell(
+  report(
     `WARNING: the extraction project's PlotwrightTools (${day(there)}) is OLDER than the target project's (${day(here)}). The extraction runs in the legacy project, so any recent fix to the rescue tool is NOT in the binary about to run — build + deploy PlotwrightTools into ${extractionProject} first.`,
   )
 }
@@ -188,11 +188,11 @@ async function copyStaging(
   from: EditorProject,
   to: EditorProject,
   plugin: string,
-  tell: (line: string) => void,
+  report: (line: string) => void,
 ) {
   const source = stagingContent(from, plugin)
   if (!(await exists(source))) return
-  tell('copying captured assets into target project')
+  report('copying captured assets into target project')
   const target = stagingContent(to, plugin)
   await rm(target, { recursive: true, force: true })
   await mkdir(target, { recursive: true })
@@ -204,7 +204,7 @@ async function copyStaging(
 
 /** Answers the picture's path; a course can do without. */
 async function downloadCourseImage(
-  { auth, candidate, signal, tell }: Rebuild,
+  { auth, candidate, signal, report }: Rebuild,
   path: string,
 ): Promise<string | undefined> {
   try {
@@ -215,7 +215,7 @@ async function downloadCourseImage(
     await downloadStoredFile(courseImageUrl, path, { what: 'course image download', signal })
     return path
   } catch {
-    tell('course image download failed — continuing without')
+    report('course image download failed — continuing without')
     return undefined
   }
 }

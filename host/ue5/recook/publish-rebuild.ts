@@ -13,7 +13,7 @@ export async function publishPreparedRebuild(
   rebuild: Rebuild,
   pending: PendingRebuild,
 ): Promise<RecookOutcome> {
-  const { host, auth, candidate, signal, tell } = rebuild
+  const { host, auth, candidate, signal, report } = rebuild
   const { courseId, courseTitle } = candidate
   const { plugin } = pending
   try {
@@ -21,11 +21,11 @@ export async function publishPreparedRebuild(
     if (!(await pluginHasFiles(installDir, plugin))) {
       throw new Error(`prepared plugin folder missing: ${plugin} — re-run the rebuild`)
     }
-    tell(`cooking (${plugin})`)
+    report(`cooking (${plugin})`)
     const editor = await editorContext(host, 'PlotwrightRecook')
-    const { zipPath } = await exportCourse(host, editor, plugin, { signal, onLine: tell })
+    const { zipPath } = await exportCourse(host, editor, plugin, { signal, onLine: report })
     rebuild.files.push(zipPath)
-    tell('publishing new version')
+    report('publishing new version')
     await publishCourseExport(auth, {
       zipPath,
       workFolder: publishWorkFolder(host),

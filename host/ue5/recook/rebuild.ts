@@ -14,7 +14,7 @@ export interface Rebuild {
   files: string[]
   signal: AbortSignal
   /** A line for the page's log. */
-  tell(line: string): void
+  report(line: string): void
 }
 
 /**

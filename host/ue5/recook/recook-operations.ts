@@ -81,9 +81,9 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
         if (signal.aborted) break
         const { courseId, courseTitle } = candidate
         const course = { index: position + 1, total, courseId, courseTitle }
-        const tell = (line: string) =>
+        const report = (line: string) =>
           send({ phase: 'line', ...course, line: `[${courseTitle}] ${line}` })
-        const rebuild = { host, auth, target, candidate, files, signal, tell }
+        const rebuild = { host, auth, target, candidate, files, signal, report }
         const method = (methods as Record<string, RecookMethod> | null)?.[lowerCase(courseId)]
         const plugins = await coursePluginsIn(installDir, courseId)
         const error = whyInUse(host, plugins)
@@ -158,19 +158,19 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
 const lowerCase = (id: unknown) => String(id).toLowerCase()
 
 async function publish(rebuild: Rebuild): Promise<RecookOutcome> {
-  const { host, candidate, tell } = rebuild
+  const { host, candidate, report } = rebuild
   const { courseId, courseTitle } = candidate
   const pending = await pendingRebuildFor(host, courseId)
   if (!pending) {
     const error = 'not prepared — run the rebuild stage and review it first'
     return { courseId, courseTitle, ok: false, error }
   }
-  tell(`publishing reviewed plugin ${pending.plugin}`)
+  report(`publishing reviewed plugin ${pending.plugin}`)
   return publishPreparedRebuild(rebuild, pending)
 }
 
 async function prepare(rebuild: Rebuild, chosen?: RecookMethod): Promise<RecookOutcome> {
-  const { host, candidate, tell } = rebuild
+  const { host, candidate, report } = rebuild
   const { courseId, courseTitle, canAutoUpgrade } = candidate
   const method = chosen ?? (canAutoUpgrade ? 'source' : 'pak')
   if (method === 'source' && !canAutoUpgrade) {
@@ -179,10 +179,10 @@ async function prepare(rebuild: Rebuild, chosen?: RecookMethod): Promise<RecookO
   }
   const earlier = await pendingRebuildFor(host, courseId)
   if (earlier) {
-    tell(`discarding previous unpublished rebuild ${earlier.plugin}`)
+    report(`discarding previous unpublished rebuild ${earlier.plugin}`)
     await discardPendingRebuild(host, earlier)
   }
   const isSource = method === 'source'
-  tell(isSource ? 'starting (archived source)' : 'starting (pak rebuild)')
+  report(isSource ? 'starting (archived source)' : 'starting (pak rebuild)')
   return isSource ? prepareSourceRebuild(rebuild) : preparePakRebuild(rebuild)
 }

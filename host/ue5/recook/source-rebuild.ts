@@ -11,18 +11,18 @@ import { savePendingRebuild } from './pending-rebuilds'
 import { failedOutcome, type Rebuild } from './rebuild'
 
 export async function prepareSourceRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
-  const { host, auth, candidate, target, signal, tell } = rebuild
+  const { host, auth, candidate, target, signal, report } = rebuild
   const { courseId, courseTitle, versionId } = candidate
   const { installDir: project } = await host.settings.getSettings()
   /** What this run has made, and may therefore delete. */
   let made: string | undefined
   try {
-    tell('downloading plugin source')
+    report('downloading plugin source')
     const source = { projectFolder: project, courseId, versionId, what: 'source download', signal }
     return await withArchivedSource(host, auth, source, async archive => {
       const { plugin } = archive
       const extract = () => {
-        tell('extracting into Plotwright project')
+        report('extracting into Plotwright project')
         const refusal = `plugin folder ${plugin} unexpectedly present — aborting extract`
         return extractPluginArchive(archive, project, refusal)
       }
@@ -30,14 +30,17 @@ export async function prepareSourceRebuild(rebuild: Rebuild): Promise<RecookOutc
       const name = asNewVersion ? await nextVersionName(project, courseId, plugin) : plugin
       await withPluginUnfinished(host, project, name, async () => {
         if (asNewVersion) {
-          tell(`local plugin present — re-cooking as new version ${name}`)
+          report(`local plugin present — re-cooking as new version ${name}`)
           const editor = await editorContext(host, 'PlotwrightRecook')
           await withPluginParked(project, plugin, async () => {
             await extract()
             signal.throwIfAborted()
-            tell(`duplicating into ${name}`)
+            report(`duplicating into ${name}`)
             made = name
-            await runEditorJob(host, 'duplicate', editor, [plugin, name], { signal, onLine: tell })
+            await runEditorJob(host, 'duplicate', editor, [plugin, name], {
+              signal,
+              onLine: report,
+            })
           })
         } else {
           await extract()
@@ -57,7 +60,7 @@ export async function prepareSourceRebuild(rebuild: Rebuild): Promise<RecookOutc
           preparedAt: new Date().toISOString(),
         })
       })
-      tell(`prepared ${name} — review it in the editor, then publish`)
+      report(`prepared ${name} — review it in the editor, then publish`)
       return { courseId, courseTitle, ok: true, plugin: name, prepared: true, asNewVersion }
     })
   } catch (error) {

@@ -43,7 +43,7 @@ export function ReplyForm({
   templates,
   followers,
   focusesReply,
-  dispatch: tellInbox,
+  dispatch: dispatchToInbox,
 }: ReplyFormProps) {
   const { thread, messages } = detail
   const cache = useQueryClient()
@@ -56,7 +56,7 @@ export function ReplyForm({
   /** What the writer does keeps the conversation open, whatever the list does meanwhile. */
   const write = (action: ReplyAction) => {
     dispatch(action)
-    tellInbox({ type: 'write', id: thread.id })
+    dispatchToInbox({ type: 'write', id: thread.id })
   }
 
   useLayoutEffect(() => {
@@ -124,7 +124,7 @@ export function ReplyForm({
       if (updated.messages.at(-1)?.emailError) {
         showToast("Reply saved, but the email didn't go out")
       } else showToast('Reply sent', 'success')
-      if (goOnTo.length > 0) tellInbox({ type: 'go-on', from: thread.id, to: goOnTo })
+      if (goOnTo.length > 0) dispatchToInbox({ type: 'go-on', from: thread.id, to: goOnTo })
     },
     onFailed: ({ body, after }, error) =>
       dispatch({

@@ -53,7 +53,7 @@ export async function runConversion(
   const pictures = listTextures(model.materials)
   let packedCount = 0
   let isWaiting = false
-  const tellPacked = () => {
+  const reportPacked = () => {
     const done = packedCount / pictures.length
     if (isWaiting) {
       progress(`Compressing textures (${packedCount} of ${pictures.length})`, 0.3 + 0.55 * done)
@@ -61,7 +61,7 @@ export async function runConversion(
   }
   const packing = encodeTextures(pictures, ports, count => {
     packedCount = count
-    tellPacked()
+    reportPacked()
   })
   // The shape may fail first; then nobody waits for the pictures any more.
   packing.catch(() => {})
@@ -80,7 +80,7 @@ export async function runConversion(
           notes: [],
         }
   isWaiting = pictures.length > 0
-  tellPacked()
+  reportPacked()
   const packed = await packing
 
   progress('Writing the asset', 0.9)

@@ -89,8 +89,9 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   let taken = 0
   /** Of which game, when it is an earlier one than the last. */
   let takenOf: string | undefined
-  /** What the game must still be told. */
-  let untold: { seq: number; dropped: DroppedEdit[]; aside: string | undefined } | null = null
+  /** What the game does not know yet to be taken. */
+  let unacknowledged: { seq: number; dropped: DroppedEdit[]; aside: string | undefined } | null =
+    null
 
   /** Null while the draft takes no edits. */
   function openCourse(shapeNames?: readonly NamedShape[]) {
@@ -102,10 +103,10 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   async function poll(): Promise<boolean> {
     // What the game has done since the last look is unknown, for as long as it can't be taken.
     isBehind = true
-    if (untold) await tell()
+    if (unacknowledged) await acknowledge()
     const shown = openCourse()
     if (!shown) names.pause()
-    if (untold || !shown) return false
+    if (unacknowledged || !shown) return false
     const answer = await neededBridge()
       .getGameEdits(courseId)
       .catch(() => null)
@@ -135,17 +136,17 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
       ? takeRun(courseId, run, course, facts, ground, ownAreas)
       : undoRun(courseId, run, course)
     taken = Math.max(...run.map(({ seq }) => seq))
-    untold = { seq: taken, dropped, aside }
+    unacknowledged = { seq: taken, dropped, aside }
     onTaken()
     if (dropped.length > 0) onDropped(dropped)
-    await tell()
+    await acknowledge()
     return false
   }
 
-  async function tell() {
-    const { seq, dropped, aside } = untold!
+  async function acknowledge() {
+    const { seq, dropped, aside } = unacknowledged!
     const { ok } = await neededBridge().takeGameEdits(courseId, seq, dropped, aside)
-    if (ok) untold = null
+    if (ok) unacknowledged = null
   }
 
   async function pollOn() {

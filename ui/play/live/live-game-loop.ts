@@ -84,7 +84,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
       read: shapeNames => live && editedCourse(live, readDraft(), shapeNames),
       isGameOpen: () => state.get().standing,
       onTaken: sender.sendNow,
-      onDropped: tellRefusal,
+      onDropped: showRefusal,
     })
   }
 
@@ -102,7 +102,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
   }
 
   /** It gives way to how the latest changes reached the game. */
-  function tellRefusal(dropped: readonly DroppedEdit[]) {
+  function showRefusal(dropped: readonly DroppedEdit[]) {
     clearTimeout(refusalTimer)
     refusal.set(refusalText(dropped))
     refusalTimer = setTimeout(() => refusal.set(null), refusalMs)

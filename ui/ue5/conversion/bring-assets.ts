@@ -84,9 +84,9 @@ export async function bringAssets(job: BringJob, ports: BringPorts): Promise<Bri
         continue
       }
       try {
-        const tell = (step: 'convert' | 'upload') =>
+        const report = (step: 'convert' | 'upload') =>
           onPhase({ step, done: index + 1, total: variants.length, what: variant.mesh.name })
-        const stored = await uploadVariant(variant, ports, signal, tell)
+        const stored = await uploadVariant(variant, ports, signal, report)
         if (!stored) return { ...result, cancelled: true }
         record.uploaded[variant.key] = { assetId: stored.id, contentHash: stored.contentHash ?? '' }
       } catch (error) {
@@ -126,16 +126,16 @@ async function uploadVariant(
   { mesh, bake }: MeshVariant,
   ports: BringPorts,
   signal: AbortSignal,
-  tell: (step: 'convert' | 'upload') => void,
+  report: (step: 'convert' | 'upload') => void,
 ): Promise<CustomAsset | undefined> {
-  tell('convert')
+  report('convert')
   const bytes = await ports.readMesh(mesh.file)
   const converted = await ports.convert([{ name: mesh.file, bytes }], {
     keepOrigin: true,
     ...(bake && { bake }),
   })
   if (signal.aborted) return undefined
-  tell('upload')
+  report('upload')
   const name = bake ? `${mesh.name} (as placed)` : mesh.name
   return untilSignedIn(() => ports.upload(name, converted))
 }
