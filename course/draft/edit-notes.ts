@@ -10,6 +10,7 @@ import { changeKey } from './change-keys'
 import type { DraftChange } from './draft-change'
 import { type DraftContent, isHoleOrder, withMap, withPart, withSlot } from './draft-content'
 import { isMadeByProgram } from './edits-since-submit'
+import { withoutSuccessor } from './layout-ops'
 import { isMadeElsewhere } from './made-elsewhere'
 import { batchesInForce, type MapBatch, type MapHistory } from './map-history'
 import { textOf } from './merge-drafts'
@@ -259,7 +260,7 @@ function stepBeforeNotes({ content, notes }: NotedDraft, parts: readonly EditedP
   const layout = stateOf(content, 'layout') as readonly DraftChange[]
   const last = layout.at(-1)
   if (!parts.includes('layout') || !last || isLeftAlone(last)) return []
-  return [{ part: 'layout', step, state: layout.slice(0, -1) }]
+  return [{ part: 'layout', step, state: withoutSuccessor(layout, last).slice(0, -1) }]
 }
 
 export function stepToRedo(

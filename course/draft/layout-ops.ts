@@ -48,6 +48,17 @@ export function layoutElementKey(change: LayoutOp | { op: string }): string | nu
   return kind === 'pin' && pinDay ? `pin-${holeNumber}-${pinDay}` : null
 }
 
+/** What a hole has one of would stand there twice if a removed one came back beside the new one. */
+export function withoutSuccessor<Change extends { op: string }>(
+  changes: readonly Change[],
+  comesBack: { op: string },
+): readonly Change[] {
+  if (!isLayoutOp(comesBack) || comesBack.op !== 'layoutRemove') return changes
+  const isSuccessor = (change: Change) =>
+    change.op === 'layoutAdd' && layoutElementKey(change) === comesBack.key
+  return changes.filter(change => !isSuccessor(change))
+}
+
 function pinFieldsOf({ pinDay, pinPosition, target }: PinFields): PinFields {
   return {
     ...(pinDay !== undefined && { pinDay }),

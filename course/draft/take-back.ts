@@ -23,7 +23,7 @@ import {
   withTeeRemoved,
 } from './draft-content'
 import { emptySources, mapEditsOf, resolutionKey } from './draft-lines'
-import { layoutElementKey, type PinFields } from './layout-ops'
+import { type PinFields, withoutSuccessor } from './layout-ops'
 import { mapOpSubjects, subjectsTouchedBy } from './map-edit-subjects'
 import { type MapHistory, withoutMapChanges } from './map-history'
 
@@ -51,23 +51,15 @@ export function withoutLine(
             content,
             withoutMapChanges(content.map, ({ op }) => op === 'holeOrder'),
           )
-        : withoutSlotChange(withoutSuccessor(content, change), origin.slot, origin.key)
+        : withoutSlotChange(
+            withSlot(content, 'layout', withoutSuccessor(content.slots.layout, change)),
+            origin.slot,
+            origin.key,
+          )
     case 'layers':
     case 'map':
       return withoutLines(content, [{ change, origin }], sources)
   }
-}
-
-/** What a hole has one of would stand there twice if the removed one came back beside the new one. */
-function withoutSuccessor(content: DraftContent, change: DraftChange): DraftContent {
-  if (change.op !== 'layoutRemove') return content
-  const isSuccessor = (other: DraftChange) =>
-    other.op === 'layoutAdd' && layoutElementKey(other) === change.key
-  return withSlot(
-    content,
-    'layout',
-    content.slots.layout.filter(other => !isSuccessor(other)),
-  )
 }
 
 /** The map is gone through once, however many lines are taken out of it. */

@@ -77,6 +77,18 @@ test('undo goes back edit by edit, also through those of an earlier visit', () =
   expect([ops(), editor.canUndo()]).toEqual([[], false])
 })
 
+test('after a reload, undo brings a tee back without the one that was placed in its stead', () => {
+  const { editor, ops } = open([
+    { op: 'layoutAdd', holeNumber: 1, kind: 'teeBox', label: 'Blue', at: at(1) },
+    { op: 'layoutAdd', holeNumber: 2, kind: 'teeBox', label: 'Blue', at: at(2) },
+    { op: 'layoutRemove', key: 'tee-1-Blue' },
+  ])
+  editor.undo()
+  expect(ops()).toEqual(['layoutAdd'])
+  editor.redo()
+  expect(ops()).toEqual(['layoutAdd', 'layoutAdd', 'layoutRemove'])
+})
+
 test('a new order of the holes is taken back in its turn', () => {
   const { draft, editor, ops, operations } = open()
   editor.move(pin.element.key, at(5))
