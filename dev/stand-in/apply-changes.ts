@@ -15,19 +15,19 @@ import {
   addHoles,
   addTee,
   addYardages,
+  removeTee,
   renameTee,
   reorderHoles,
   settleTeeNames,
-  takeTeeOff,
 } from './changed-card'
 import { elementKeyOf } from './element-keys'
-import { keepGolfEdit, outlinesOfPieces } from './golf-shapes'
-import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
+import { applyGolfEdit, outlinesOfPieces } from './golf-shapes'
+import { addJoinedShapes, placeImportedAssets } from './imported-changes'
 import { keepAlignment } from './keep-alignment'
 import {
+  applyMapEdit,
   changeBridges,
   editedBridges,
-  keepMapEdit,
   outlineIdOf,
   pointListOf,
   setShapeSetting,
@@ -43,7 +43,7 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], tr
   for (const change of inTurn(changes, traced)) applyChange(course, change, traced)
   settleTeeNames(course)
   followNewOutlines(course, changes, traced)
-  takeSurroundingsAlong(course, changes)
+  moveSurroundings(course, changes)
 }
 
 /** In the order in which they are made, and go back the other way round. */
@@ -87,7 +87,7 @@ function applyChange(course: Course, change: DraftChange, traced: TracedMap) {
       if (change.convertNine) course.isNine = false
       break
     case 'removeTee':
-      course.formerTees.push(...takeTeeOff(course.tees, change.name))
+      course.formerTees.push(...removeTee(course.tees, change.name))
       break
     case 'look': {
       const { [change.field]: _, ...others } = course.look
@@ -122,7 +122,7 @@ function applyChange(course: Course, change: DraftChange, traced: TracedMap) {
       setShapeSetting(course, change)
       break
     case 'ue5Shapes':
-      keepJoinedShapes(course, change.shapes)
+      addJoinedShapes(course, change.shapes)
       break
     case 'customAssets':
       placeImportedAssets(course, change)
@@ -131,12 +131,12 @@ function applyChange(course: Course, change: DraftChange, traced: TracedMap) {
     case 'add':
     case 'unit':
     case 'remove':
-      if (!keepGolfEdit(course, change, traced)) keepMapEdit(course, change, traced)
+      if (!applyGolfEdit(course, change, traced)) applyMapEdit(course, change, traced)
   }
 }
 
 /** Players set them round the footprint of their draft, also when both come at once. */
-function takeSurroundingsAlong({ terrain }: Course, changes: readonly DraftChange[]) {
+function moveSurroundings({ terrain }: Course, changes: readonly DraftChange[]) {
   const moved = changes.findLast(change => change.op === 'canvas')
   if (!moved || terrain.surroundings?.mode !== 'manual') return
   terrain.surroundings = { ...terrain.surroundings, outerMeters: moved.outerMeters }

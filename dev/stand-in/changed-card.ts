@@ -36,7 +36,7 @@ export function addTee(course: Course, change: Omit<AddTee, 'op'>) {
 }
 
 /** Of two with one name, the later is the one that was added. */
-export function takeTeeOff(tees: CourseTee[], name: unknown): CourseTee[] {
+export function removeTee(tees: CourseTee[], name: unknown): CourseTee[] {
   const place = tees.findLastIndex(tee => tee.name === name)
   return place < 0 ? [] : tees.splice(place, 1)
 }

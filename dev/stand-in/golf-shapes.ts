@@ -78,7 +78,7 @@ export function joinPieces(course: Course, shape: GolfShape) {
 }
 
 /** Whether the edit was one of golf. */
-export function keepGolfEdit(
+export function applyGolfEdit(
   course: Course,
   edit: Edit<'points' | 'add' | 'unit' | 'remove'>,
   traced: TracedMap,

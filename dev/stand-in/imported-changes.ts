@@ -4,7 +4,7 @@ import type { Ring } from '../../course/geometry/point'
 import { customAssetTags } from '../../course/sources/map/placed-objects'
 import { datumConverter } from '../../course/sources/trace/canvas-datum'
 import type { AssetPlacement } from '../../server/types/assets'
-import { keepMapEdit } from './map-rows'
+import { applyMapEdit } from './map-rows'
 import type { Course } from './world/course/course'
 
 type JoinedShape = { kind: string; rings: Ring[] }
@@ -13,7 +13,7 @@ const mapSlots = { water: 'osmCtx.waterRings', building: 'osmCtx.houseRings' } a
 
 export const joinedId = ({ revision }: Course, index: number) => `joined-${revision}-${index}`
 
-export function keepJoinedShapes(course: Course, shapes: readonly unknown[]) {
+export function addJoinedShapes(course: Course, shapes: readonly unknown[]) {
   for (const [index, { kind, rings }] of (shapes as JoinedShape[]).entries()) {
     const id = joinedId(course, index)
     const [points = []] = rings
@@ -26,7 +26,7 @@ export function keepJoinedShapes(course: Course, shapes: readonly unknown[]) {
     const $pts = { $pts: id }
     const value = kind === 'building' ? { points: $pts } : $pts
     const pointLists = [{ id, points }]
-    keepMapEdit(course, { op: 'add', unitId: id, slot, value, pointLists, lonLat: true }, null)
+    applyMapEdit(course, { op: 'add', unitId: id, slot, value, pointLists, lonLat: true }, null)
   }
 }
 
@@ -46,6 +46,6 @@ export function placeImportedAssets(
       value,
       pointLists: [],
     }
-    keepMapEdit(course, { ...edit, lonLat: true }, null)
+    applyMapEdit(course, { ...edit, lonLat: true }, null)
   }
 }

@@ -147,7 +147,7 @@ function changeElement(
 export const hasRow = (course: Course, name: string) => findStored(course, name) !== undefined
 
 /** Takes back that it was added. */
-export function takeRowOff(course: Course, name: string) {
+export function dropRow(course: Course, name: string) {
   const found = findStored(course, name)
   if (found) setRows(course, found.table, found.rows.toSpliced(found.place, 1))
 }
@@ -260,7 +260,7 @@ export function changeBridges(course: Course, changes: readonly DraftChange[], t
   }
 }
 
-export function keepMapEdit(course: Course, edit: RowEdit, traced: TracedMap) {
+export function applyMapEdit(course: Course, edit: RowEdit, traced: TracedMap) {
   switch (edit.op) {
     case 'add':
       addRow(course, edit)

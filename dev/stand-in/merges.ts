@@ -46,9 +46,9 @@ export function mergeListings(state: State, merge: Omit<MergeListings, 'op'>) {
   const merged = others.filter(course => !refused.includes(course))
   const earlier = nameOf(survivor)
   const changes = [
-    ...merged.map(course => takeListing(state, survivor, course)),
-    ...(carded === survivor ? [] : [takeCard(survivor, carded)]),
-    ...(name === earlier ? [] : [takeName(survivor, name)]),
+    ...merged.map(course => mergeListing(state, survivor, course)),
+    ...(carded === survivor ? [] : [replaceCard(survivor, carded)]),
+    ...(name === earlier ? [] : [renameSurvivor(survivor, name)]),
   ]
   const result: MergeResult = {
     merged: merged.map(course => ({ name: nameOf(course) })),
@@ -66,7 +66,7 @@ export const mergedListings = 'directory.merged_listings'
 
 const setField = { table: mergedListings, kind: 'setField' }
 
-function takeListing(state: State, survivor: Course, course: Course): HistoryRecord {
+function mergeListing(state: State, survivor: Course, course: Course): HistoryRecord {
   const { id: targetId } = course
   const rounds = playedOn(state, course)
   for (const round of rounds) round.courseId = survivor.id
@@ -76,7 +76,7 @@ function takeListing(state: State, survivor: Course, course: Course): HistoryRec
   return { ...setField, field: 'listing', before, after, targetId }
 }
 
-function takeCard(survivor: Course, carded: Course): HistoryRecord {
+function replaceCard(survivor: Course, carded: Course): HistoryRecord {
   const { id: targetId, holes, tees, hasCard } = survivor
   survivor.formerCards.push({ holes, tees, hasCard })
   setCard(survivor, copyCard(survivor, carded))
@@ -84,7 +84,7 @@ function takeCard(survivor: Course, carded: Course): HistoryRecord {
   return { ...setField, field: 'scorecard', before, after, targetId }
 }
 
-function takeName(survivor: Course, after: string): HistoryRecord {
+function renameSurvivor(survivor: Course, after: string): HistoryRecord {
   const { id: targetId, cardFields } = survivor
   const before = nameOf(survivor)
   cardFields.set(`courses:${targetId}:name`, after)

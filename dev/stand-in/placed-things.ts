@@ -26,7 +26,7 @@ export function changePlants(course: Course, changes: readonly DraftChange[]) {
 
 export function plant(plants: Plants, changes: readonly DraftChange[], ids: FormerPlants['ids']) {
   plantTrees(plants, changes)
-  keepTreeAreas(plants, changes, ids)
+  applyTreeAreas(plants, changes, ids)
   layRocks(plants, changes, ids)
 }
 
@@ -50,7 +50,7 @@ export const textOf = (row: TreeTileRow): TreeTileText => ({
   trees: Buffer.from(row.trees).toString('base64'),
 })
 
-function keepTreeAreas(course: Plants, changes: readonly DraftChange[], ids: FormerPlants['ids']) {
+function applyTreeAreas(course: Plants, changes: readonly DraftChange[], ids: FormerPlants['ids']) {
   for (const edit of treeEditsOf(changes)) {
     const areas = course.treeAreas ?? []
     if (edit.op === 'area') {

@@ -8,10 +8,10 @@ import type { CurveRecord } from '../../course/sources/document/document'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import type { HoleElement } from '../../server/types/directory-course'
 import { applyChanges } from './apply-changes'
-import { renameTee, reorderHoles, takeTeeOff } from './changed-card'
+import { removeTee, renameTee, reorderHoles } from './changed-card'
 import { joinPieces } from './golf-shapes'
 import type { HistoryRecord } from './history-records'
-import { hasRow, putRowBack, takeRowOff } from './map-rows'
+import { dropRow, hasRow, putRowBack } from './map-rows'
 import { mergedListings, partListings } from './merges'
 import { changeClub } from './shared-club'
 import type { State } from './state'
@@ -31,8 +31,8 @@ const putBackByTable: Record<string, PutBack> = {
   },
   tees(course, change) {
     const { kind, before, after } = change
-    if (kind === 'add') takeTeeOff(course.tees, after)
-    else if (kind === 'remove') course.tees.push(...takeTeeOff(course.formerTees, before))
+    if (kind === 'add') removeTee(course.tees, after)
+    else if (kind === 'remove') course.tees.push(...removeTee(course.formerTees, before))
     else if (change.field === 'name') renameTee(course, change.targetId ?? '', String(before))
     else putCellBack(course, change)
   },
@@ -50,7 +50,7 @@ const putBackByTable: Record<string, PutBack> = {
   'directory.feature_fields'(course, { kind, targetId = '', before }) {
     const shape = course.golf.find(({ id }) => id === targetId)
     if (shape) shape.kind = slotSurfaceKind('groundBands', before) ?? shape.kind
-    else if (kind === 'add') takeRowOff(course, targetId)
+    else if (kind === 'add') dropRow(course, targetId)
     else putRowBack(course, targetId)
   },
   [mergedListings]: (course, change, state) => partListings(state, course, change),
@@ -98,7 +98,7 @@ function putOrderBack(course: Course, { after }: HistoryRecord) {
 }
 
 function putThingBack(course: Course, { kind, targetId = '' }: HistoryRecord) {
-  if (kind === 'add') takeRowOff(course, targetId)
+  if (kind === 'add') dropRow(course, targetId)
   // It may have been taken away under two of its names.
   else if (!hasRow(course, targetId)) putRowBack(course, targetId)
 }

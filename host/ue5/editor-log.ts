@@ -14,7 +14,7 @@ export function followLog(path: string, onLine: (line: string) => void) {
   let unfinished = ''
   let ended = false
 
-  const take = (text: string) => {
+  const addText = (text: string) => {
     const lines = (unfinished + text.replaceAll('\0', '')).split(/\r?\n/)
     unfinished = lines.pop()!
     for (const line of lines) if (line.trim()) onLine(line)
@@ -28,7 +28,7 @@ export function followLog(path: string, onLine: (line: string) => void) {
         const { bytesRead } = await file.read(bytes, 0, pieceSize, offset)
         if (bytesRead === 0) return
         offset += bytesRead
-        take(decoder.decode(bytes.subarray(0, bytesRead), { stream: true }))
+        addText(decoder.decode(bytes.subarray(0, bytesRead), { stream: true }))
       }
     } catch {
       // The next look may do better, and the end reads the whole log anyway.
@@ -51,7 +51,7 @@ export function followLog(path: string, onLine: (line: string) => void) {
       })
     }
     await readOn()
-    take('\n')
+    addText('\n')
   })()
   return {
     end() {

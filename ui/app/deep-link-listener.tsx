@@ -33,14 +33,14 @@ export function DeepLinkListener() {
     const bridge = getBridge()
     if (!bridge) return
     // The host hands each link out once, so the event only says that there is one.
-    const takeLink = async () => {
+    const openWaitingLink = async () => {
       const link = await bridge.takeOpenLink().catch(() => null)
       if (link?.kind !== 'course') return
       awaited.current = guideAddress(link.directoryCourseId)
       open.current(awaited.current)
     }
-    const stop = bridge.onOpenLink(() => void takeLink())
-    void takeLink()
+    const stop = bridge.onOpenLink(() => void openWaitingLink())
+    void openWaitingLink()
     return stop
   }, [])
 

@@ -7,7 +7,7 @@ import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
 import { expiredLogin } from '../frame/expired-login'
 import { getSession } from '../frame/session'
-import { assetQueryKeys, takeUploadedAsset, useAssetInbox } from './asset-queries'
+import { addUploadedAsset, assetQueryKeys, useAssetInbox } from './asset-queries'
 import { convertModel } from './convert/convert-model'
 import { uploadConvertedAsset } from './upload-converted-asset'
 import {
@@ -91,5 +91,5 @@ async function uploadFromInbox(item: AssetInboxItem, { bridge, cache, userId }: 
     asset: asset.name,
     text: uploadOutcomeText(outcome, asset.version),
   })
-  await takeUploadedAsset(cache, userId, asset, outcome === 'version')
+  await addUploadedAsset(cache, userId, asset, outcome === 'version')
 }

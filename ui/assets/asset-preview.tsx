@@ -52,7 +52,7 @@ export default function AssetPreview({ previewGlb, lodTriangles }: AssetPreviewP
     held.current = { x, y }
   }
 
-  const letGo = () => {
+  const release = () => {
     held.current = null
   }
 
@@ -67,8 +67,8 @@ export default function AssetPreview({ previewGlb, lodTriangles }: AssetPreviewP
           held.current = { x: event.clientX, y: event.clientY }
         }}
         onPointerMove={turn}
-        onPointerUp={letGo}
-        onPointerCancel={letGo}
+        onPointerUp={release}
+        onPointerCancel={release}
       >
         {message && <p className={styles.message}>{message}</p>}
         <div className={styles.zoom}>

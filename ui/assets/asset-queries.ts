@@ -183,7 +183,7 @@ export function useDeleteAsset() {
 }
 
 /** After a file of the inbox was uploaded. */
-export async function takeUploadedAsset(
+export async function addUploadedAsset(
   cache: QueryClient,
   userId: UserId,
   asset: CustomAsset,

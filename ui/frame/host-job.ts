@@ -15,13 +15,13 @@ type FollowedJob<Word> = Omit<HostJob, 'news'> & { news: readonly HostJobNews<Wo
 
 /**
  * A job with all that it tells, also from before this page was opened. One that ends meanwhile stays
- * as it was last, until it is let go.
+ * as it was last, until it is cleared.
  */
 export function useHostJob<Word>(
   isIt: (job: HostJob) => boolean,
   /** How the host tells of it, such as `bridge.onPublishProgress`. */
   listen: ((listener: (word: Word) => void) => () => void) | undefined,
-): { job: FollowedJob<Word> | null; letGo: () => void } {
+): { job: FollowedJob<Word> | null; clear: () => void } {
   const [job, setJob] = useState<HostJob | null>(null)
   const find = useEffectEvent((jobs: readonly HostJob[]) =>
     jobs.find(one => !one.hasEnded && isIt(one)),
@@ -46,7 +46,7 @@ export function useHostJob<Word>(
       stopNews?.()
     }
   }, [listen])
-  return { job: job as FollowedJob<Word> | null, letGo: () => setJob(null) }
+  return { job: job as FollowedJob<Word> | null, clear: () => setJob(null) }
 }
 
 function subscribeToHostJobs(listener: (jobs: readonly HostJob[]) => void) {

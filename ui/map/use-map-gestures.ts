@@ -33,7 +33,7 @@ export function useMapGestures(
   const press = useRef<{ from: Point; at: LatLon | null } | null>(null)
   const tappedAt = useRef<LatLon | null>(null)
 
-  const letGo = () => {
+  const release = () => {
     keeper.isPressed = false
     press.current = null
     panFrom.current = null
@@ -86,7 +86,7 @@ export function useMapGestures(
     onPointerUp(event: PointerEvent<HTMLElement>) {
       if (!event.isPrimary) return
       tappedAt.current = press.current?.at ?? null
-      letGo()
+      release()
       onPointerUpAt?.()
     },
     onClick({ detail }: MouseEvent) {
@@ -95,12 +95,12 @@ export function useMapGestures(
     },
     onPointerLeave(event: PointerEvent<HTMLElement>) {
       if (!event.isPrimary) return
-      letGo()
+      release()
       onPointerUpAt?.()
     },
     onPointerCancel(event: PointerEvent<HTMLElement>) {
       if (!event.isPrimary) return
-      letGo()
+      release()
       onPointerUpAt?.()
     },
   }

@@ -27,7 +27,7 @@ export function usePreparedJob<Given, Answer, Word>(options: {
     filters: { mutationKey, status: 'pending' },
     select: ({ state }) => state.variables as Start<Given>,
   })
-  const { job, letGo } = useHostJob(isIt, listen)
+  const { job, clear } = useHostJob(isIt, listen)
   return {
     /** Also one that has ended since the page was opened. */
     job,
@@ -37,7 +37,7 @@ export function usePreparedJob<Given, Answer, Word>(options: {
     start(given: Given) {
       // A second click may come before the button is drawn disabled.
       if (cache.isMutating({ mutationKey }) > 0) return
-      letGo()
+      clear()
       mutate({ given, stop: new AbortController() })
     },
     async cancel() {

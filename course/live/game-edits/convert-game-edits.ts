@@ -81,7 +81,7 @@ export function convertGameEdits(
     bunkers: new Map(),
   }
   for (const edit of edits) {
-    const taken = takeEdit(edit, run)
+    const taken = convertEdit(edit, run)
     if (Array.isArray(taken)) add(taken, [edit.seq])
     else converted.dropped.push({ seq: edit.seq, reason: taken.refused })
   }
@@ -104,7 +104,7 @@ type Converter = (edit: GameEdit, run: Run) => Taken
 const unreadable = "Greenloft couldn't read that edit"
 
 /** An edit that can't be read is dropped alone: tried again and again, it would hold up the rest. */
-function takeEdit(edit: GameEdit, run: Run): Taken {
+function convertEdit(edit: GameEdit, run: Run): Taken {
   try {
     return converters.get(edit.kind)?.(edit, run) ?? []
   } catch (error) {

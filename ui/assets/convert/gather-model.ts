@@ -34,7 +34,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
   const hulls: GivenHull[] = []
   let hasLinesOrPoints = false
 
-  function take(mesh: Mesh, node: Node | null, role: Role) {
+  function addMesh(mesh: Mesh, node: Node | null, role: Role) {
     for (const primitive of mesh.listPrimitives()) {
       if (!triangleModes.includes(primitive.getMode())) {
         hasLinesOrPoints = true
@@ -64,7 +64,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
       surfaceType: data.surfaceType ?? above.surfaceType,
     }
     const mesh = node.getMesh()
-    if (mesh) take(mesh, node, role)
+    if (mesh) addMesh(mesh, node, role)
     for (const child of node.listChildren()) visit(child, role)
   }
   for (const node of scene?.listChildren() ?? []) visit(node, { level: 0, isHull: false })
@@ -74,7 +74,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
   // A converted model lists its further levels outside the scene.
   for (const [level, entry] of listOf<{ mesh?: number }>(own.lods).entries()) {
     const mesh = level > 0 && meshes[entry?.mesh ?? -1]
-    if (mesh) take(mesh, null, { level, isHull: false })
+    if (mesh) addMesh(mesh, null, { level, isHull: false })
   }
   for (const { surfaceType, points } of listOf<{ surfaceType?: unknown; points?: number[] }>(
     own.hulls,

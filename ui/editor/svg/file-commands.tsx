@@ -48,7 +48,7 @@ function ImportSvgButton() {
     importError.set(message)
     setChosen(null)
   }
-  const take = async (file: File) => {
+  const readFile = async (file: File) => {
     let text: string
     try {
       text = await file.text()
@@ -112,7 +112,7 @@ function ImportSvgButton() {
           const file = event.currentTarget.files?.[0]
           // So that the same file can be chosen again.
           event.currentTarget.value = ''
-          if (file) void take(file)
+          if (file) void readFile(file)
         }}
       />
       <ImportSvgDialog

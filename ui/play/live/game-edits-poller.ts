@@ -133,7 +133,7 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
     const course = openCourse(answer?.shapeNames)
     if (isOver || !course || !run.every(isReady(course))) return false
     const dropped = facts
-      ? takeRun(courseId, run, course, facts, ground, ownAreas)
+      ? applyRun(courseId, run, course, facts, ground, ownAreas)
       : undoRun(courseId, run, course)
     taken = Math.max(...run.map(({ seq }) => seq))
     unacknowledged = { seq: taken, dropped, aside }
@@ -183,7 +183,7 @@ const isReady = (course: GameEditsPollerContext | null) => (edit: GameEdit) => {
 
 const layerChangesOf = (map: MapHistory) => layerOpsOnly(batchesInForce(map).flat())
 
-function takeRun(
+function applyRun(
   courseId: string,
   run: readonly GameEdit[],
   { draft, storedGround, areas, holeLayouts, look, setLook, ...course }: GameEditsPollerContext,

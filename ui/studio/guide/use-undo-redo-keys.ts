@@ -10,7 +10,7 @@ export function useUndoRedoKeys(active: boolean, undo: () => void, redo: () => v
   })
   useEffect(() => {
     if (!active) return
-    function takeKey(event: KeyboardEvent) {
+    function onKeyDown(event: KeyboardEvent) {
       if (!(event.ctrlKey || event.metaKey) || isFieldKeyEvent(event) || isBehindDialog()) return
       const key = event.key.toLowerCase()
       if (key !== 'z' && key !== 'y') return
@@ -18,7 +18,7 @@ export function useUndoRedoKeys(active: boolean, undo: () => void, redo: () => v
       if (key === 'y' || event.shiftKey) latest.current.redo()
       else latest.current.undo()
     }
-    addEventListener('keydown', takeKey)
-    return () => removeEventListener('keydown', takeKey)
+    addEventListener('keydown', onKeyDown)
+    return () => removeEventListener('keydown', onKeyDown)
   }, [active])
 }

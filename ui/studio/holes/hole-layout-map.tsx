@@ -50,7 +50,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
   const { hillshadeUrl, view, onView } = props
   const { holes, activeHole, selectedKey, placing, cursor, isPractice } = editing
   const { actions, canUndo, canRedo } = editing
-  const { selectElement, revealHole, take } = actions
+  const { selectElement, revealHole, startDrag } = actions
   const origin = layout.center ?? nowhere
   const unitsPerMetre = sceneUnitsPerMetre(origin.lat)
   const active = holes.find(({ holeNumber }) => holeNumber === activeHole)
@@ -146,7 +146,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
               teeColours={layout.teeColors}
               selectedKey={selectedKey}
               isPlacing={isPlacing}
-              onPress={take}
+              onPress={startDrag}
               px={px}
               toScene={toScene}
             />
@@ -176,7 +176,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
       isPlacing,
       cursor,
       selectedKey,
-      take,
+      startDrag,
       onPressOther,
     ],
   )

@@ -11,7 +11,7 @@ const slackPx = 4
 export function createMarkerDrag(show: (dragged: DraggedElement | null) => void) {
   let held: { element: HoleElement; from: ScreenPlace; grab: LatLon | null } | null = null
   let dragged: DraggedElement | null = null
-  const letGo = () => {
+  const release = () => {
     const moved = dragged
     held = null
     dragged = null
@@ -39,6 +39,6 @@ export function createMarkerDrag(show: (dragged: DraggedElement | null) => void)
       show(dragged)
     },
     /** What was moved, and where to. */
-    letGo,
+    release,
   }
 }

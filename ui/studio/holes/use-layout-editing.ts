@@ -201,7 +201,7 @@ export function useLayoutEditing(options: Options) {
         selectElement(selected => (selected === key ? null : selected))
       },
 
-      take(element: HoleElement, event: PointerEvent<Element>) {
+      startDrag(element: HoleElement, event: PointerEvent<Element>) {
         event.currentTarget.setPointerCapture(event.pointerId)
         drag.start(element, event)
         selectElement(element.key)
@@ -209,7 +209,7 @@ export function useLayoutEditing(options: Options) {
       dragTo: drag.move,
       /** One drag is one step to undo. */
       drop() {
-        const moved = drag.letGo()
+        const moved = drag.release()
         if (moved) editor.move(moved.key, moved.at)
       },
 
@@ -228,11 +228,11 @@ export function useLayoutEditing(options: Options) {
 
   useEffect(() => {
     // The end of a drag under way would undo an undo by key.
-    const letGo = ({ ctrlKey, metaKey }: KeyboardEvent) => {
-      if (ctrlKey || metaKey) drag.letGo()
+    const release = ({ ctrlKey, metaKey }: KeyboardEvent) => {
+      if (ctrlKey || metaKey) drag.release()
     }
-    addEventListener('keydown', letGo, true)
-    return () => removeEventListener('keydown', letGo, true)
+    addEventListener('keydown', release, true)
+    return () => removeEventListener('keydown', release, true)
   }, [drag])
 
   return {

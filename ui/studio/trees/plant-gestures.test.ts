@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { takePlantGestures } from './plant-gestures'
+import { handlePlantGestures } from './plant-gestures'
 import type { PlantSpot, PlantTap } from './plant-scene'
 
 const tree: PlantSpot = { kind: 'tree', x: 0, y: 0, d: 4 }
@@ -13,7 +13,7 @@ function testMap(onTap: (tap: PlantTap) => void) {
   const tool: { tap: PlantTap | null } = { tap: 'pick' }
   const clicks: number[] = []
   surface.addEventListener('click', event => clicks.push(event.clientX))
-  const end = takePlantGestures(map, {
+  const end = handlePlantGestures(map, {
     scene: () => ({
       trees: [],
       rocks: [],

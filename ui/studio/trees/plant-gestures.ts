@@ -43,12 +43,12 @@ type Press = {
 const capturedMouseEvents = ['mousedown', 'mousemove', 'mouseup', 'click', 'dblclick'] as const
 
 /** Returns the end. */
-export function takePlantGestures(element: HTMLElement, view: View): () => void {
+export function handlePlantGestures(element: HTMLElement, view: View): () => void {
   let press: Press | null = null
   const swallow = (event: Event) => event.stopPropagation()
 
   /** The browser still sends the mouse events of the press, which go where it went. */
-  function letGo(ended: Press) {
+  function release(ended: Press) {
     ended.isOver = true
     setTimeout(() => {
       if (press === ended) press = null
@@ -110,7 +110,7 @@ export function takePlantGestures(element: HTMLElement, view: View): () => void 
   function onUp(event: PointerEvent) {
     const present = pressOf(event)
     if (!present) return
-    letGo(present)
+    release(present)
     const { held, isDragged, isTaken, tap } = present
     if (isTaken) swallow(event)
     const { point, scale } = view.place(event)
@@ -128,7 +128,7 @@ export function takePlantGestures(element: HTMLElement, view: View): () => void 
   function onCancel(event: PointerEvent) {
     const present = pressOf(event)
     if (!present) return
-    letGo(present)
+    release(present)
     view.showDrag(null)
   }
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { viewTransform } from '../../editor/canvas/canvas-transform'
 import type { MapLayerInput, MapTool } from '../../editor/editor-inputs'
-import { takePlantGestures } from './plant-gestures'
+import { handlePlantGestures } from './plant-gestures'
 import { createPlantPainter } from './plant-painter'
 import type { PlantDrag, PlantScene, PlantTap } from './plant-scene'
 import type { PlantState } from './plant-state'
@@ -75,7 +75,7 @@ export function TreesRocksOverlay({ view, store, tapWith }: Props) {
     const stopView = viewport.subscribe(requestDraw)
     const resizes = new ResizeObserver(requestDraw)
     resizes.observe(current)
-    const stopGestures = takePlantGestures(map, {
+    const stopGestures = handlePlantGestures(map, {
       scene: () => sceneOf(store),
       tap: () => tapWith(tool()),
       showDrag,

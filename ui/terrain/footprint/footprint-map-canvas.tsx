@@ -76,7 +76,7 @@ export function FootprintMapCanvas(props: FootprintMapCanvasProps) {
     lastPlace.current = null
     setDragging(true)
   }, [])
-  const letGo = () => {
+  const release = () => {
     setDragging(false)
     if (lastPlace.current) onMove?.(lastPlace.current, false)
     lastPlace.current = null
@@ -133,7 +133,7 @@ export function FootprintMapCanvas(props: FootprintMapCanvasProps) {
               }
             : undefined
         }
-        onPointerUpAt={isDragging ? letGo : undefined}
+        onPointerUpAt={isDragging ? release : undefined}
         status={loading && <MapLoading what="Loading the course's shapes…" />}
       >
         {drawFootprint}

@@ -161,7 +161,7 @@ export function FootprintPlacingPage(props: Props) {
     moveTo({ lat, lon })
   }
   const fit = useMemo(() => fitFootprintToGolf(features, movable), [features, movable])
-  const takeFit = () => {
+  const applyFit = () => {
     if (!fit) return
     const { center, innerMeters, outerMeters } = fit
     const key = `auto:${center.lat},${center.lon},${innerMeters}`
@@ -202,7 +202,7 @@ export function FootprintPlacingPage(props: Props) {
       plan={plan}
       onResize={resize}
       onCentre={typeCentre}
-      onAuto={takeFit}
+      onAuto={applyFit}
       isAuto={!!plan && !!fit && matchesFit(plan, fit)}
       canAuto={fit !== null}
     />
