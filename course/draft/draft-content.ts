@@ -35,7 +35,7 @@ export type DraftContent = CardCells & {
   map: MapHistory
   merge: MergeListings | null
   slots: Readonly<Record<SlotName, Changes>>
-  /** What the server holds where the player put their own change over it, by `resolutionKey`. */
+  /** The server's values that the player chose to overwrite, by `resolutionKey`. */
   overruled: ReadonlyMap<string, { from: unknown }>
 }
 
@@ -107,7 +107,7 @@ export function withTeeRemoved(content: DraftContent, name: string, removed: boo
   return withPart(content, 'removedTees', removed ? [...others, name] : others)
 }
 
-/** What a field held before its first change stays what it is compared with. */
+/** A field stays compared with what it held before its first change. */
 export function withLook(
   content: DraftContent,
   changes: Iterable<readonly [field: string, edit: LookEdit]>,

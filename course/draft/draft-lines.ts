@@ -84,7 +84,7 @@ export function createLineReader() {
   }
 }
 
-/** Finds the line again that a clash was about, whatever it was then compared with. */
+/** Identifies the line that a conflict was about, whatever value it was compared with. */
 export function resolutionKey(change: DraftChange): string {
   if (isSourceEdit(change)) return `map:${ownIdOf(change)}`
   return changeKey({ ...change, from: undefined } as DraftChange)
@@ -112,7 +112,7 @@ const isBulkRemoval = ({ change }: DraftLine) =>
 const isPlanting = (line: DraftLine | undefined) =>
   (line?.change.op === 'tree' || line?.change.op === 'rock') && line.change.edit.op === 'add'
 
-/** What several changes may be about, such as all that a slider passed on its way. */
+/** Changes with the same key count as one, such as all values that a slider passed. */
 function elementKey({ change }: DraftLine): string | null {
   if (change.op === 'water') return `water:${change.waterId}:${change.field}`
   if (change.op === 'waterStretch') {

@@ -19,7 +19,7 @@ export const cardParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as cons
 export const mapParts = ['map', 'holeOrder'] as const
 export const layoutParts = ['layout', 'holeOrder'] as const
 
-/** What is typed or pulled along: all that one press changes there is undone together. */
+/** Text fields and sliders: all that one press changes there is undone together. */
 const typedParts = [...cardParts, 'look'] as const
 
 /** New orders of the holes are edits of the map, which the step of the layout undoes as well. */
@@ -29,12 +29,12 @@ type MapPart = (typeof mapParts)[number]
 
 type EditNote = {
   part: EditedPart
-  /** Those with one number are undone together; later ones have higher numbers. */
+  /** Notes with the same number are undone together; later steps have higher numbers. */
   step: number
   press?: number
   /**
-   * How the part was before the edit or, once that is undone, after it. Of the map's edits it is the
-   * batch itself: earlier ones may leave the draft meanwhile, and places in the history move up.
+   * The part as it was before the edit or, once that is undone, after it. For edits of the map it is
+   * the batch itself, as its place in the history changes when earlier batches leave the draft.
    */
   state: unknown
 }
@@ -85,7 +85,7 @@ function withBatchTurned({ batches, cursor }: MapHistory, batch: MapBatch): MapH
   return { batches: others.toSpliced(cursor - 1, 0, batch), cursor: cursor - 1 }
 }
 
-/** The same edit, to be turned round once more. */
+/** The note that reverses an undo or redo. */
 const turned = (note: EditNote, now: DraftContent): EditNote =>
   isOfMap(note.part) ? note : { ...note, state: stateOf(now, note.part) }
 
@@ -115,10 +115,10 @@ export function noteEdit(
     edited.every(isNoted) &&
     latest.every(({ part, state }) => !isOfMap(part) && saysSame(state, stateOf(after, part)))
   if (isPutBack && edited.includes('look')) {
-    // A slider that ends where it began did nothing; the old look picked anew is another edit.
+    // A slider that ends where it began changed nothing. Picking the old look again is an edit.
     if (isSamePress) return { ...notes, past: notes.past.filter(note => !latest.includes(note)) }
   } else if (isPutBack) {
-    // A text field has an undo of its own, and some put a value back by themselves.
+    // Text fields have their own undo, and some restore a value by themselves.
     return withUndone(notes, latest, before)
   }
 
@@ -165,8 +165,8 @@ function withoutOldTerrain(past: readonly EditNote[]): readonly EditNote[] {
 }
 
 /**
- * What the running game or the list of changes does to the slots is no step of their own pages. Going
- * back to a layout of before would undo it; the terrain's edits are whole states of the terrain.
+ * For edits by the running game or from the list of changes. Undo on a slot's own page must not revert
+ * them, so earlier notes of the layout go. Each edit of the terrain holds all of it, so its notes stay.
  */
 export function noteEditElsewhere(
   notes: EditNotes,
@@ -183,7 +183,7 @@ export function withoutNotes(notes: EditNotes, parts: readonly EditedPart[]): Ed
   return { ...notes, past: notes.past.filter(isOther), undone: notes.undone.filter(isOther) }
 }
 
-/** After the draft has taken in what was done elsewhere, undo goes back to states with that in them. */
+/** Puts edits made elsewhere into the noted states, so that undo does not remove them. */
 export function notesAfterJoin(
   notes: EditNotes,
   before: DraftContent,
@@ -231,7 +231,7 @@ const isAtHand = ({ part, state }: EditNote, { map }: DraftContent, way: 'undo' 
 
 const isLeftAlone = (change: DraftChange) => isMadeByProgram(change) || isMadeElsewhere(change)
 
-/** The player's latest, unless what was done elsewhere since is about something that it adds. */
+/** The player's latest batch; none if later edits made elsewhere build on it. */
 export function batchToUndo(map: MapHistory): MapBatch | undefined {
   const batches = batchesInForce(map)
   const place = batches.findLastIndex(batch => !batch.some(isLeftAlone))
@@ -252,7 +252,7 @@ export function stepToUndo(
     : stepBeforeNotes({ content, notes }, parts)
 }
 
-/** The map and the layout are lists of edits, which a draft that was loaded still has. */
+/** A draft that was just loaded has no notes, but its edits of the map and the layout can be undone. */
 function stepBeforeNotes({ content, notes }: NotedDraft, parts: readonly EditedPart[]): EditNote[] {
   const step = -notes.count
   const batch = batchToUndo(content.map)

@@ -1,4 +1,4 @@
-/** Says the edits of a draft as a page does that has this card. */
+/** Rewords the edits of a draft as a page with this card would make them. */
 import { cardChanges } from './card-changes'
 import { cardDraftsFromChanges } from './card-drafts-from-changes'
 import { cardRowLabels, type DraftedCard } from './card-rows'

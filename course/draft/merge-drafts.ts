@@ -55,9 +55,8 @@ function thingOf(change: DraftChange): string {
 }
 
 /**
- * A mark for each change, list by list. Two are the same where the changes say the same and follow the
- * same earlier changes of their thing: whoever sets a value, another, and the first again has made three
- * changes, of which the last is not the first.
+ * A mark for each change, list by list. Two marks are equal if the changes are, and also the earlier changes
+ * of the same thing: setting a value to A, to B and to A again gives three different marks.
  */
 export function marksOf(lists: DraftLists): string[][] {
   const marks = new Map<string, string>()
@@ -89,8 +88,8 @@ export function placeOf(change: DraftChange): string | null {
 }
 
 /**
- * `theirs`, with all that was put into `mine` and taken out of it since both were `base`. `mine` was each of
- * `since` meanwhile, and any of them may have found its way into `theirs`.
+ * Applies to `theirs` what was added to `mine` and removed from it since both were `base`. `since` are the
+ * states that `mine` had in between; `theirs` may already hold any of them.
  */
 export function mergeDraftLists(
   base: DraftLists,

@@ -145,7 +145,7 @@ export function pointUnitRows(sources: PreparedSources): Map<string, PlacedRow &
   return rows
 }
 
-/** One for each edit. What the server never traced stays on the canvas. */
+/** One for each edit. Edits of shapes without a stored row keep their canvas positions. */
 export function toRowEdits(
   edits: readonly RowEdit[],
   sources: PreparedSources,

@@ -63,7 +63,7 @@ export interface CourseLayout {
   holeLayouts: HoleLayout[]
   /** The course has ground of its own around its surfaces. */
   courseGround?: true
-  /** What grows on bare desert that says nothing else, from 0 to 1. */
+  /** How much grows on bare desert by default, from 0 to 1. */
   desertBaseCover?: number
 }
 

@@ -46,7 +46,7 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], tr
   moveSurroundings(course, changes)
 }
 
-/** In the order in which they are made, and go back the other way round. */
+/** In the order in which they are applied. A revert goes the other way round. */
 export function inTurn(changes: readonly DraftChange[], traced?: TracedMap): DraftChange[] {
   const ofBridges = new Set<DraftChange>(
     editedBridges(changes, traced).flatMap(({ edits }) => edits),
@@ -135,7 +135,7 @@ function applyChange(course: Course, change: DraftChange, traced: TracedMap) {
   }
 }
 
-/** Players set them round the footprint of their draft, also when both come at once. */
+/** Players set the surroundings for their new footprint, also when both are submitted at once. */
 function moveSurroundings({ terrain }: Course, changes: readonly DraftChange[]) {
   const moved = changes.findLast(change => change.op === 'canvas')
   if (!moved || terrain.surroundings?.mode !== 'manual') return
@@ -224,7 +224,7 @@ function placeElement(course: Course, change: LayoutOp) {
   }
   const old = hole.layout
   const all = [...old.teeBoxes, ...old.pins, ...(old.dropZones ?? []), old.aimPoint]
-  // A move says enough to put back what somebody has taken off meanwhile.
+  // A move has all that is needed to restore an element that somebody removed meanwhile.
   const known =
     all.find(one => one?.id === key) ??
     (change.op === 'layoutMove' && { id: key, type: change.kind, label: change.label ?? undefined })

@@ -45,8 +45,8 @@ type Job = HostJob & {
 
 export interface HostJobs {
   /**
-   * Begins without any wait where the job's slot is free, and fails where it isn't. Of what the job
-   * sends its page, the list keeps the latest.
+   * Starts at once if the job's slot is free, and fails if it isn't. The list keeps the latest of what
+   * the job sends to its page.
    */
   run<K extends HostJobKind>(
     caller: Caller,
@@ -54,18 +54,18 @@ export interface HostJobs {
     job: (signal: AbortSignal, page: Caller) => Promise<HostJobAnswers[K]>,
   ): Promise<HostJobAnswers[K]>
   list(): HostJob[]
-  /** Answers as the job's own request does, or would have, had its page not gone. */
+  /** Gives the answer that the job's own request gets, even if its page is gone. */
   join(caller: Caller, id: unknown): Promise<HostJobAnswers[HostJobKind]>
   isRunning(slot: JobSlot): boolean
   cancel(slot: JobSlot): void
   abortAllJobs(): void
-  /** Whose the jobs are that begin from now on. */
+  /** Who owns the jobs that begin from now on. */
   setAccount(userId: string | undefined): void
 }
 
 export function createHostJobs(
   onChange: (jobs: HostJob[]) => void = () => {},
-  /** Of the launcher before this one. */
+  /** Left by the previous launcher. */
   unheard: UnheardJob[] = [],
 ): HostJobs {
   let lastId = 0

@@ -52,12 +52,12 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   requireConfinedManifest(manifest, installDir)
   await makeFolder(installDir)
   const plan = await planSync(run, manifest)
-  // Not all was looked at: what earlier runs have noted says more.
+  // Cancelled while it looked at the files: the notes of earlier runs say more, and stay.
   if (signal.aborted) return cancelled(run)
   run.emitProgress('downloading', { message: `Updating to ${manifest.version}` }, true)
 
   const { record, left } = plan
-  // Serves a run for another version, should this one stop. All else goes on without it.
+  // If this run stops, one for another version can use it. The sync works without it, too.
   const mayStand = { ...manifest, files: [...left, ...manifest.files] }
   if (run.filesTotal > 0) await writeStoppedManifest(installDir, mayStand).catch(() => {})
   const saveUnfinished = async () => {

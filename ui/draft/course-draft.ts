@@ -54,7 +54,7 @@ export type CourseDraftOperations = {
   setSurveyOffset(change: SurveyOffset | null): void
   setCanopyOffset(change: CanopyOffset | null): void
   setOverlayOffset(overlay: string, change: OverlayOffset | null): void
-  /** Edits that follow one another each need the function: a value would undo the one before. */
+  /** Pass a function where edits follow one another: a value would undo the one before. */
   setMap(map: MapHistory | ((map: MapHistory) => MapHistory)): void
   setMapContext(context: MapContext | null): void
   /** Tells that this footprint of the draft has terrain; null when it has none. */

@@ -90,7 +90,7 @@ export function invalidateDirectoryLists(cache: QueryClient) {
   void cache.invalidateQueries({ queryKey: directoryQueryKeys.all })
 }
 
-/** What edits are made from: the earlier value that an edit names is the one that the page read here. */
+/** Edits name the value that they replace, which pages have from these queries. */
 const editedData = (courseId: string) => [
   editableCardKey(courseId),
   groundBlocksKey(courseId),
@@ -101,7 +101,7 @@ const editedData = (courseId: string) => [
   courseKey('mapLayers', courseId, 'canopyOffset'),
 ]
 
-/** From now on, pages get what edits are made from by way of this. */
+/** From now on, these queries are read through the draft. */
 export function readCourseThrough(
   cache: QueryClient,
   courseId: string,

@@ -67,15 +67,15 @@ export type CourseOnPage = {
   /** The course has a new version. Resolves when the page has read it. */
   readAgain(): Promise<void>
   /**
-   * The course was at this revision when the server was asked at `askedAt`. Resolves when the page shows nothing
-   * older, to whether it had to read anything again for that.
+   * The server, asked at `askedAt`, said that the course is at this revision. Resolves once the page shows nothing
+   * older; true if it had to read anything again.
    */
   readUpTo(revision: string, askedAt: number): Promise<boolean>
   /** What the player submitted is part of the course, and no answer has said so. */
   tellWentIn?(): void
 }
 
-/** What later edits are compared with: an outline put back is a change once the other is published. */
+/** The map with the submitted edits in it, as later edits are compared with that. */
 function withPublishedEdits(
   map: MapContext | null,
   unread: readonly UnreadEdits[],
@@ -118,7 +118,7 @@ export function createDraftStore(
   function learn(news: Partial<DraftState>) {
     const { content, baseRevision } = state
     if (news.mapContext !== undefined) readMap = news.mapContext
-    // Only who takes notes of a change can have it undone, or anything before it.
+    // New content clears what can be undone, unless it comes with notes.
     state = { ...state, ...(news.content && { notes: noNotes }), ...news }
     state.mapContext = publishedMap(readMap, state.unread)
     if (state.content !== content || state.baseRevision !== baseRevision) void sync.keep()
@@ -161,7 +161,7 @@ export function createDraftStore(
     tellFailure: saveError => state.saveError === saveError || learn({ saveError }),
   })
 
-  /** What was undone can be done again, so that it counts too. */
+  /** Undone edits count too, as they can be redone. */
   const hasEdits = () => state.content.map.batches.length > 0 || lists().length > 0
 
   // Edits
@@ -188,7 +188,7 @@ export function createDraftStore(
 
   // The course's revision
 
-  /** Edits start from what the page shows as the first of them is made. */
+  /** The draft is based on the revision that the page shows when the first edit is made. */
   function startFromShown() {
     if (shownRevision === null || hasEdits()) return
     const baseRevision = shownRevision
@@ -355,7 +355,7 @@ export function createDraftStore(
 
   // What the server says
 
-  /** Whoever submits learns how it went, and tells the player. */
+  /** A submit that is awaited tells the player itself how it went. */
   let isAwaited = false
 
   function wentIn(published: DraftNews['published'], rest: DraftLists) {
@@ -366,13 +366,13 @@ export function createDraftStore(
     if (published.length > 0 && !isAwaited) course.tellWentIn?.()
   }
 
-  /** Edits that are part of the course by now stay in sight until pages have read it again. */
+  /** Submitted edits stay visible until pages have read the course again. */
   function take({ published, mine: rest, stuck }: DraftNews) {
     const contentOf = (given: DraftLists) =>
       draftFromLists(splitDraftLists(given), state.card, courseId, state.content)
     const read = withUnnamedTees(contentOf(rest.lists), state.content)
     const isEmptied = published.length > 0 && rest.lists.length === 0
-    // What is left after a submit may only be told in other words.
+    // After a submit, the edits that are left may only be worded differently.
     if (published.length === 0) noteMadeElsewhere(lists(), rest.lists)
     wentIn(published, rest.lists)
     const { overruled } = isEmptied ? emptyDraft : state.content
@@ -434,12 +434,12 @@ export function createDraftStore(
       const isMoved = content !== state.content
       const parts = isRenamed ? ([...cardParts, 'layout'] as const) : cardParts
       learn({ card, content, notes: isMoved ? withoutNotes(state.notes, parts) : state.notes })
-      // Once others have submitted it, it would be hard to recognise in the words of before.
+      // Saved now: once submitted elsewhere, it would be hard to recognise in its old wording.
       if (isMoved) sync.saveSoon()
       openReply()
     },
 
-    /** A draft that waits for the card says so. */
+    /** The card could not be read. A draft that waits for it shows the error. */
     missCard(error: Error, retry: () => unknown) {
       retryCard = retry
       if (!opened) return
@@ -448,7 +448,7 @@ export function createDraftStore(
     },
 
     edit: (change: Change) => put(noted(change, noteEdit)),
-    /** For edits that the pages of their parts do not make. */
+    /** For edits by the running game or from the list of changes. */
     editElsewhere: (change: Change) => put(noted(change, noteEditElsewhere)),
 
     undo(parts: readonly EditedPart[]) {
@@ -475,7 +475,7 @@ export function createDraftStore(
     courseChanged,
     readCourse,
 
-    /** Whatever of it has gone in stays on the course, and in its history. */
+    /** What was submitted already stays on the course, and in its history. */
     empty() {
       learn({ content: emptyDraft, conflicts: [], refused: [] })
       sync.forgetDraft()

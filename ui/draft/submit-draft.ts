@@ -42,7 +42,7 @@ export class SimilarCourseError extends Error {
   }
 }
 
-/** A submit is over even if the course can't be read again. */
+/** After that, a submit ends even if the course was not read again. */
 const mostRenewalMs = 15_000
 
 /** A large course opens slowly, and some have no map to open. */
@@ -70,9 +70,9 @@ type Posted = Pick<ChangesetRecord, 'comment' | 'changes' | 'live'> &
     posted: readonly PostedChange[]
   }
 
-/** Without a version where nothing was left to submit, or its answer was lost. */
+/** Has no version if nothing was left to submit, or if the answer was lost. */
 export type SubmitReply = Partial<ChangesetReply> & {
-  /** An earlier try turned out to hold everything, so that its note is the one that counts. */
+  /** An earlier try had submitted everything already, with its own note. */
   hasEarlierNote?: true
 }
 
@@ -185,7 +185,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       return await locked(work)
     } catch (error) {
       if (!isSubmitInDoubt(error as ServerError)) throw error
-      // Only the answer may be lost, as the look at the server shows that comes before a save.
+      // Perhaps only the answer was lost. Each save first reads the server's draft, which shows it.
       await atMost(mostRenewalMs, store.whenSaved())
       if (store.pendingSubmit()) throw error
       return {}
@@ -199,7 +199,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     if (footprint) showFootprint(cache, courseId, footprint)
     store.submitted(publish, revision, how)
     const read = store.courseChanged(revision)
-    // Until then, what was submitted has no names that an edit could go by.
+    // What was submitted gets new names by that, which further edits need.
     await atMost(mostRenewalMs, read)
   }
 
@@ -227,7 +227,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {
       store.learn({ conflicts: objections(details?.conflicts, posted) })
-      // Whoever keeps theirs shall see it.
+      // Shows the other's change to a player who keeps it.
       courseChanged().catch(() => {})
     } else if (error.status === 422 && error.code === 'changeset_refused') {
       store.learn({ refused: objections(details?.refused, posted) })
@@ -237,7 +237,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
   let last: Promise<unknown> = Promise.resolve()
 
-  /** Each has to know what became of the one before. */
+  /** One at a time: each submit needs the outcome of the one before. */
   function inTurn(read: () => Posted): Promise<SubmitReply> {
     const mine = last.then(() => store.inTurn(() => post(read)))
     last = mine.catch(() => {})

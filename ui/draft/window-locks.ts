@@ -1,6 +1,6 @@
 /** What the windows of one browser agree on. A lock goes with the window that holds it. */
 
-/** Resolves to what releases the lock, or to null when another window has kept it all that time. */
+/** Resolves to the function that releases the lock, or to null if another window keeps it that long. */
 export const holdLock = (name: string, withinMs: number) =>
   new Promise<(() => void) | null>(resolve => {
     const options = withinMs > 0 ? { signal: AbortSignal.timeout(withinMs) } : { ifAvailable: true }
@@ -11,10 +11,10 @@ export const holdLock = (name: string, withinMs: number) =>
       .catch(() => resolve(null))
   })
 
-/** Does the work while no other window does any. What is done within other work of this one joins it. */
+/** Only one window works at a time. Work that begins during other work of the same window joins it. */
 export type Turns = <Reply>(work: () => Promise<Reply>) => Promise<Reply>
 
-/** Another window may wait for a server that says nothing. */
+/** The work goes on after that: the other window may be waiting for a silent server. */
 const patienceMs = 60_000
 
 export function turnsOf(name: string): Turns {

@@ -49,8 +49,8 @@ export class EditReports {
   }
 
   /**
-   * The edit belongs to a run, which another one within the pause carries on: the host hears of
-   * all of it at once, and takes it back at once.
+   * The edit is part of a run, which goes on while edits follow within the pause. The host gets the
+   * whole run as one edit, with one undo.
    */
   continueRun(pauseMs: number) {
     if (this.run) clearTimeout(this.run)

@@ -20,7 +20,7 @@ export interface KeyPress {
 
 export interface EditorCommand {
   id: string
-  /** Any of them does it. One without Ctrl or Shift also does with either held. */
+  /** Any of these keys works. Those without Ctrl or Shift also work with either held. */
   keys: readonly string[]
   /** How the help writes the keys, unless it lists them. */
   keysText?: string
@@ -28,7 +28,7 @@ export interface EditorCommand {
   /** Always, when absent. */
   isAvailable?: (session: EditorSession) => boolean
   run: (session: EditorSession, press: KeyPress) => void
-  /** The browser would do something else with the key as well. */
+  /** Keeps the browser from acting on the key, too. */
   takesKey?: boolean
 }
 

@@ -2,7 +2,7 @@ import { loginRefusedCode } from '../../bridge/server-unreachable'
 import { type AuthSession, clearSession, getSession } from './session'
 import { createValueStore } from './value-store'
 
-/** Since the current player's login has expired: whether the page asks for the password just now. */
+/** Null while the player's login is good; then whether the page is asking for the password. */
 export const expiredLogin = createValueStore<'asking' | 'put off' | null>(null)
 
 export const loginExpired = 'Your session expired. Please log in again.'

@@ -4,7 +4,7 @@ import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../br
 import { getBridge } from './bridge'
 import { playerHere } from './expired-login'
 
-/** What runs in the host, and what ended there without anybody being told, as its list says. */
+/** The host's jobs: those that run, and those whose end the player has not seen yet. */
 export function useHostJobs(): readonly HostJob[] {
   const [jobs, setJobs] = useState<readonly HostJob[]>([])
   useEffect(() => subscribeToHostJobs(setJobs), [])
@@ -14,8 +14,8 @@ export function useHostJobs(): readonly HostJob[] {
 type FollowedJob<Word> = Omit<HostJob, 'news'> & { news: readonly HostJobNews<Word>[] }
 
 /**
- * A job with all that it tells, also from before this page was opened. One that ends meanwhile stays
- * as it was last, until it is cleared.
+ * A job with all its news, also from before this page was opened. After its end it stays as it was
+ * last, until it is cleared.
  */
 export function useHostJob<Word>(
   isIt: (job: HostJob) => boolean,
@@ -54,7 +54,7 @@ function subscribeToHostJobs(listener: (jobs: readonly HostJob[]) => void) {
   if (!bridge) return
   let isOpen = true
   const unsubscribe = bridge.onHostJobs(listener)
-  // Without an answer the page is as one that was opened with nothing running.
+  // Without an answer, the page shows no jobs.
   bridge.listHostJobs().then(
     jobs => isOpen && listener(jobs),
     () => {},
@@ -82,7 +82,7 @@ export async function showOwnEnd<Answer, Shown>(
   return playerHere() === player ? show(answer) : undefined
 }
 
-/** For aborting because the page goes: what it began ends, and what it joined goes on. */
+/** The reason to abort with when a page is left: jobs that it began end, those it joined go on. */
 export const pageLeft = new Error('The page was left')
 
 type JobToFollow<Progress, Result> = {
@@ -93,7 +93,7 @@ type JobToFollow<Progress, Result> = {
   cancel?: () => Promise<unknown> | undefined
   /** How the host tells of the work, such as `bridge.onTerrainProgress`. */
   listen?: (listener: (progress: Progress) => void) => () => void
-  /** With the time where the word is older than this page. */
+  /** `at` is given for progress from before this page was opened. */
   onProgress?: (progress: Progress, at?: number) => void
   /** Aborted by whoever leaves the page or presses Cancel. */
   signal?: AbortSignal

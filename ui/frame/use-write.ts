@@ -9,7 +9,7 @@ export type Write<Sent, Reply> = {
   write: (sent: Sent) => Promise<Reply>
   /** What it changes. The write counts as running until that is fresh again. */
   stale: readonly QueryKey[]
-  /** Looks for what a write has made all the same when only its answer was lost. */
+  /** After a lost answer, looks for what the write may have made. */
   findMade?: (sent: Sent) => Promise<Reply | undefined>
   onSaved?: (sent: Sent, reply: Reply) => void
   /** Once what it changed is fresh. */

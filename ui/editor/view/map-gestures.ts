@@ -45,7 +45,7 @@ interface DragAnchor {
 }
 
 export class MapGestures {
-  /** Pixels that the pointer has yet to leave behind; null once the drag has begun. */
+  /** How many pixels the pointer must move to begin the drag; null once it has begun. */
   private threshold: number | null = null
   private anchor: DragAnchor | null = null
   private hasMoved = false
@@ -264,7 +264,7 @@ export class MapGestures {
 
   move(pointer: Pointer) {
     const { isDragging, dragType, dragStart, activeTool, activePoints } = this.state
-    // The button went up where no event of it could reach the page.
+    // The button was released outside the page, which got no event.
     if ((isDragging || this.layoutShift) && !this.isHeld(pointer)) {
       this.release()
       return

@@ -59,7 +59,7 @@ type GameEditsPoller = {
   courseId: string
   /** The course as it is at the moment of the call: an edit may have changed it just now. */
   read(shapeNames?: readonly NamedShape[]): GameEditsPollerContext | null
-  /** Of a game that has closed, only the edits that are left are taken. */
+  /** Once the game has closed, only its remaining edits are taken. */
   isGameOpen(): boolean
   onTaken(): void
   onDropped(dropped: readonly DroppedEdit[]): void
@@ -89,7 +89,7 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   let taken = 0
   /** Of which game, when it is an earlier one than the last. */
   let takenOf: string | undefined
-  /** What the game does not know yet to be taken. */
+  /** Edits that were taken, and the game has not been told so yet. */
   let unacknowledged: { seq: number; dropped: DroppedEdit[]; aside: string | undefined } | null =
     null
 

@@ -15,7 +15,7 @@ import { forgetNamesInGame, keepNamesInGame, recallNamesInGame } from './names-i
 import { forgetPackageFacts, type LiveRequest, neededBridge } from './package-facts'
 
 const refusalMs = 20_000
-/** What an edit needs of the course may be out of reach. */
+/** An edit may need course data that can't be fetched now. */
 const longestTakingMs = 30_000
 
 export type LiveGameLoop = ReturnType<typeof createLiveGameLoop>
@@ -69,7 +69,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     },
   })
 
-  /** A game begins with the draft. What is still to come from the last one would be laid over its edits. */
+  /** A new game starts from the draft, which must have the last game's edits before that. */
   async function lastEditsTaken({ signal }: LiveRequest) {
     const until = Date.now() + longestTakingMs
     while (poller?.isBehind() && Date.now() < until && !signal?.aborted) {
@@ -101,7 +101,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     if (state.get().standing && doc && stored) keepNamesInGame(doc.courseId, stored)
   }
 
-  /** It gives way to how the latest changes reached the game. */
+  /** Shown for a while, in place of how the latest changes reached the game. */
   function showRefusal(dropped: readonly DroppedEdit[]) {
     clearTimeout(refusalTimer)
     refusal.set(refusalText(dropped))

@@ -59,7 +59,7 @@ export function withNews(
   const rowsBefore = before.rows.map(row => ({ ...row, uid: '' }))
   const rows = joinLists(form.rows, rowsBefore, now.rows, ({ club }) => club)
   const inBag = new Set(rows.map(({ buildId }) => buildId))
-  // One that is off the bag no more was put in it, where another may have taken its place.
+  // One that is no longer off the bag was put in it, and another may have its place there by now.
   const nowOffBag = [...now.offBag, ...before.offBag]
   const offBag = joinLists(form.offBag, before.offBag, nowOffBag, ({ id }) => id)
   return {
@@ -71,7 +71,7 @@ export function withNews(
   }
 }
 
-/** Whether leaving the form would lose anything: who takes an edit back has nothing to save. */
+/** Whether leaving the form would lose anything. An edit that was taken back is nothing to save. */
 export const isUnsaved = (form: ProfileForm, user: PlayerProfile | undefined): boolean =>
   form.isEdited && (!user || textOf(form) !== textOf(formFromProfile(user)))
 
@@ -89,7 +89,7 @@ export function parseHeightInput(text: string): Checked<number | null> {
 }
 
 export function updateFromForm(form: ProfileForm): Checked<ProfileUpdate> {
-  // Who saves while leaving passes the field's own check by.
+  // Saving while leaving skips the field's own check.
   if (form.displayName === '') return refused('Display name is required.')
   const height = parseHeightInput(form.height)
   if (!height.ok) return height

@@ -85,7 +85,7 @@ export function layerChangesIn(map: MapHistory): readonly LayerChange[] {
   return changes.length > 0 ? changes : noChanges
 }
 
-/** What was submitted since the course was read is part of what later edits are laid over. */
+/** Applies what was submitted since the course was read, so that later edits go on top of it. */
 export function withSubmitted(
   read: ReturnType<typeof createDraftedCourse>,
   stored: LayoutBase,

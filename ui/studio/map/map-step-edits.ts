@@ -1,4 +1,4 @@
-/** Takes from what was done on the map what the step may change. */
+/** Picks from the edits made on the map those that the step may make. */
 import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
 import {
   editsToDraftChanges,
@@ -88,7 +88,7 @@ export function shapesAfterEdit(
     const target = drawTargetFor(surface, renderType)
     return isPlacedObjectTags(osmTags) || (!!target && slots.has(target.slot))
   })
-  // What is split or merged stays as it is, where its parts can't be stored.
+  // If the parts can't be stored, the shape that was split or merged stays.
   const gone = new Set(drawn.length < made.length ? [] : removed)
   const kept = layout.features.flatMap(feature => {
     const change = changes.get(feature.id)

@@ -221,7 +221,7 @@ export class TerrainJobs {
     return view
   }
 
-  /** For the surroundings: whoever asks tells of a failure, too. */
+  /** For the surroundings. The caller also shows a failure. */
   async runViewMeasure(): Promise<FootprintViewState> {
     this.#running?.abort()
     const running = this.#begin('measure', { kind: 'running', message: measuringLabel, percent: 0 })
