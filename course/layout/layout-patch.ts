@@ -1,6 +1,6 @@
 /**
  * What changed from one layout of a course to the next. The worker's differ remembers what it
- * sent last, so every patch has to be merged, in the order in which they come.
+ * told last, so every patch has to be merged, in the order in which they come.
  */
 import type {
   FeatureSource,
@@ -28,20 +28,20 @@ export interface OrderEdit {
   inserted: [index: number, id: string][]
 }
 
-interface SentRecord {
+interface ToldRecord {
   record: object
   text: string
 }
 
-interface Sent {
-  features: Map<string, SentRecord>
-  sources: Map<string, SentRecord>
+interface Told {
+  features: Map<string, ToldRecord>
+  sources: Map<string, ToldRecord>
   order: string[]
   layers: string
   layouts: string
 }
 
-const nothingSent = (): Sent => ({
+const nothingTold = (): Told => ({
   features: new Map(),
   sources: new Map(),
   order: [],
@@ -50,15 +50,15 @@ const nothingSent = (): Sent => ({
 })
 
 export class LayoutDiffer {
-  #sent = nothingSent()
+  #told = nothingTold()
 
   reset(): void {
-    this.#sent = nothingSent()
+    this.#told = nothingTold()
   }
 
   diff(layout: LayoutDocument): LayoutPatch {
-    const last = this.#sent
-    const sent: Sent = {
+    const last = this.#told
+    const told: Told = {
       features: new Map(),
       sources: new Map(),
       order: layout.features.map(({ id }) => id),
@@ -68,40 +68,36 @@ export class LayoutDiffer {
     const features = layout.features.filter(feature => {
       // Names count through the whole course: one new shape would change those of all later ones.
       const known = last.features.get(feature.id)
-      const now = sentRecord(known, feature, () => JSON.stringify({ ...feature, name: undefined }))
-      sent.features.set(feature.id, now)
+      const now = tell(known, feature, () => JSON.stringify({ ...feature, name: undefined }))
+      told.features.set(feature.id, now)
       return known?.text !== now.text
     })
     const sources = [...layout.sources].filter(([id, source]) => {
       const known = last.sources.get(id)
-      const now = sentRecord(known, source, () => JSON.stringify(source))
-      sent.sources.set(id, now)
+      const now = tell(known, source, () => JSON.stringify(source))
+      told.sources.set(id, now)
       return known?.text !== now.text
     })
     const isOrderKept =
-      sent.order.length === last.order.length &&
-      sent.order.every((id, index) => id === last.order[index]) &&
-      sent.sources.size === last.sources.size
+      told.order.length === last.order.length &&
+      told.order.every((id, index) => id === last.order[index]) &&
+      told.sources.size === last.sources.size
     const edit =
-      isOrderKept || last.order.length === 0 ? undefined : orderEditOf(last.order, sent.order)
-    this.#sent = sent
+      isOrderKept || last.order.length === 0 ? undefined : orderEditOf(last.order, told.order)
+    this.#told = told
     return {
       features,
-      order: isOrderKept || edit ? null : sent.order,
+      order: isOrderKept || edit ? null : told.order,
       ...(edit && { orderEdit: edit }),
       sources,
-      layers: sent.layers === last.layers ? null : layout.layers,
-      layouts: sent.layouts === last.layouts ? null : layout.layouts,
+      layers: told.layers === last.layers ? null : layout.layers,
+      layouts: told.layouts === last.layouts ? null : layout.layouts,
     }
   }
 }
 
 /** A record that is still the same object is not written out again. */
-function sentRecord(
-  known: SentRecord | undefined,
-  record: object,
-  write: () => string,
-): SentRecord {
+function tell(known: ToldRecord | undefined, record: object, write: () => string): ToldRecord {
   return known?.record === record ? known : { record, text: write() }
 }
 
