@@ -1,6 +1,9 @@
 /** Tells in words how an outline was moved or reshaped, in canvas metres. */
 import { pointSegmentDistance, ringBounds } from '../geometry/canvas-geometry'
 import type { Point } from '../geometry/point'
+import { simplifyLine, simplifyRing } from '../geometry/simplify-line'
+import { outlineShape } from '../layout/areas/outline-shape'
+import { runsBetween } from '../layout/shared-edges'
 import { countNoun } from './word-forms'
 
 type Points = readonly Readonly<Point>[]
@@ -21,6 +24,8 @@ const moveTolerance = 0.05
 const nodeTolerance = 0.01
 /** How far a node that was taken out may have lain off the outline that remains. */
 const edgeTolerance = 0.51
+/** How far the map's drawing of an outline may lie off it. */
+const drawnTolerance = 0.5
 
 export function compassDirection(east: number, down: number): string {
   const eighths = Math.round((Math.atan2(-down, east) * 4) / Math.PI)
@@ -90,27 +95,56 @@ function liesOn(line: Points, point: Point): boolean {
   })
 }
 
-export function reshapeWords(before: Points | null | undefined, after: Points): string {
-  if (!before) return 'Reshaped'
+/** The whole way, where all nodes went along. */
+function wholeShift(before: Points, after: Points): Point | null {
   const [oldFirst] = before
   const [newFirst] = after
-  if (oldFirst && newFirst && before.length === after.length) {
-    const shift = between(oldFirst, newFirst)
-    const follows = (point: Readonly<Point>, index: number) =>
-      nearPoint(shifted(point, shift), after[index]!, moveTolerance)
-    if (Math.hypot(...shift) > moveTolerance && before.every(follows)) return shiftWords(...shift)
-  }
-  const shift = outlineShift(before, after)
-  if (shift) return shiftWords(...shift)
+  if (!oldFirst || !newFirst || before.length !== after.length) return outlineShift(before, after)
+  const shift = between(oldFirst, newFirst)
+  const follows = (point: Readonly<Point>, index: number) =>
+    nearPoint(shifted(point, shift), after[index]!, moveTolerance)
+  return Math.hypot(...shift) > moveTolerance && before.every(follows) ? shift : null
+}
 
-  const missingFrom = (others: Points) => {
-    // Most nodes stay exactly where they were, and need no search.
-    const places = new Set(others.map(String))
-    return (point: Readonly<Point>) =>
-      !places.has(String(point)) && !others.some(other => nearPoint(point, other, nodeTolerance))
+function missingFrom(others: Points) {
+  // Most nodes stay exactly where they were, and need no search.
+  const places = new Set(others.map(String))
+  return (point: Readonly<Point>) =>
+    !places.has(String(point)) && !others.some(other => nearPoint(point, other, nodeTolerance))
+}
+
+/** Edits begin with the outline as the map draws it: with fewer nodes, or with a tee's rounded corners. */
+function asDrawn(before: Points, after: Points): Points[] {
+  const ring = before.map(([x, y]): Point => [x, y])
+  const isGone = missingFrom(after)
+  const kept = [...ring.keys()].filter(node => !isGone(ring[node]!))
+  const thinned =
+    kept.length > 0
+      ? runsBetween(ring, kept).flatMap(run => simplifyLine(run, drawnTolerance).slice(0, -1))
+      : simplifyRing(ring, drawnTolerance)
+  const tee = outlineShape(ring, drawnTolerance)
+  return tee ? [thinned, tee.points] : [thinned]
+}
+
+const countChanged = (before: Points, after: Points) => ({
+  gone: before.filter(missingFrom(after)).length,
+  fresh: after.filter(missingFrom(before)).length,
+})
+
+export function reshapeWords(before: Points | null | undefined, after: Points): string {
+  if (!before) return 'Reshaped'
+  const drawn = asDrawn(before, after)
+  for (const old of [before, ...drawn]) {
+    const shift = wholeShift(old, after)
+    if (shift) return shiftWords(...shift)
   }
-  const gone = before.filter(missingFrom(after)).length
-  const fresh = after.filter(missingFrom(before)).length
+  const stored = countChanged(before, after)
+  const all = stored.gone + stored.fresh > 1 ? drawn.map(old => countChanged(old, after)) : []
+  // Whichever it was, a player changes little at a time.
+  const { gone, fresh } = all.reduce(
+    (least, one) => (one.gone + one.fresh < least.gone + least.fresh ? one : least),
+    stored,
+  )
   const moved = Math.min(gone, fresh)
   const counts = [
     { count: moved, done: 'moved' },

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
-import type { Ring } from '../geometry/point'
+import type { Point, Ring } from '../geometry/point'
+import { fitPolygonCurve, fitTeeCurve } from '../layout/curve-fitting'
 import { canonicalValue, sameField } from './canonical-value'
 import { fieldDiffs, fieldLabel, treeTypeText } from './field-words'
 import {
@@ -23,6 +24,12 @@ const withMiddle: Ring = [[0, 0], [5, 0], ...square.slice(1)]
 const moved = (ring: Ring, east: number, down: number): Ring =>
   ring.map(([x, y]) => [x + east, y + down])
 
+const mapped = Array.from({ length: 60 }, (_, node): Point => {
+  const angle = (node * Math.PI) / 30
+  return [40 * Math.cos(angle), 20 * Math.sin(angle)]
+})
+const drawn = fitPolygonCurve(mapped).points as Ring
+
 test.each<[string, Ring | null, Ring, string]>([
   ['moved as a whole', square, moved(square, 3, 4), 'Moved 5 m south-east'],
   ['moved, losing the middle of an edge', withMiddle, moved(square, 2, 0), 'Moved 2 m east'],
@@ -34,6 +41,13 @@ test.each<[string, Ring | null, Ring, string]>([
     [[0, 0], [5, 0], [12, 0], ...square.slice(2)],
     'Reshaped: 1 node moved, 1 added',
   ],
+  [
+    'of the map, one node dragged',
+    mapped,
+    drawn.with(3, [drawn[3]![0] + 4, drawn[3]![1] + 4]),
+    'Reshaped: 1 node moved',
+  ],
+  ['of a tee, moved', square, moved(fitTeeCurve(square).points as Ring, 0, -3), 'Moved 3 m north'],
   ['the same nodes', square, square, 'Reshaped: its curves'],
   ['no earlier outline', null, square, 'Reshaped'],
 ])('an outline: %s', (_case, before, after, words) => {
