@@ -25,7 +25,6 @@ import { ringCentroid } from '../geometry/canvas-geometry'
 import type { Point, Ring } from '../geometry/point'
 import { pointInRing } from '../geometry/point-in-ring'
 import type { LineStretch } from '../layout/lines/line-stretch'
-import { mergeStreamPieces, StreamPieceError } from '../layout/lines/merge-stream-pieces'
 import { carryNodeValues } from '../layout/lines/node-widths'
 import type { FeatureSource, LayoutDocument, LayoutFeature } from '../layout/records'
 import type {
@@ -47,7 +46,7 @@ import { projectCurve, withCurve } from '../sources/trace/slot-datum'
 import { sameCanonical } from './canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { groundSettingsOf } from './ground-setting-words'
-import { ownName, ownSettings } from './own-settings'
+import { inheritance } from './inherited'
 import { isNamedOutline } from './row-edits'
 import { setGroundSetting } from './set-ground-setting'
 import {
@@ -55,14 +54,11 @@ import {
   copiedAttributes,
   featureAttributeChanges,
 } from './shape-attributes'
-import { featureSourceKey } from './shape-keys'
 import { featuresById } from './shape-names'
+import { editedPiece, pieceMessage, wholeStream } from './stream-pieces'
 
 export const grownShapeMessage =
   "That shape is grown from the course's golf until its ground is stored, which the course does as it first opens. Once stored it's a shape of its own to reshape or delete: reopen the course in a little while."
-
-const pieceMessage =
-  'That is one stretch of a stream cut where it runs through mapped water: taking it off alone would join the stretches either side across the water. Delete its nodes, or every stretch of the stream.'
 
 const islandRoles = new Set(['golf-island', 'water-island'])
 const islandMessage =
@@ -113,11 +109,12 @@ class ShapeEdits {
   readonly #known: ReadonlyMap<string, LayoutFeature>
   readonly #edited: ReadonlyMap<string, LayoutFeature>
   readonly #storedAsDrawn = new Set<StoredKind>()
+  /** Of streams that are drawn in several. */
   readonly #pieces = new Map<string, { unitIds: string[]; pieces: LineStretch[] }>()
   readonly #newBands: SourceEdit[] = []
   readonly #removed = new Set<string>()
   readonly #newSettings: SourceEdit[] = []
-  readonly #givenNames = new Set<string>()
+  readonly #inherited: ReturnType<typeof inheritance>
 
   constructor(
     private readonly editing: ShapeEditing,
@@ -130,6 +127,7 @@ class ShapeEdits {
     this.#known = featuresById(editing.layout.features)
     this.#opened = editing.base && featuresById(editing.base.doc.features)
     this.#edited = new Map(edited.map(feature => [feature.id, feature]))
+    this.#inherited = inheritance(editing.layout, editing.sources, id => this.#edited.has(id))
   }
 
   make(): ShapeChanges {
@@ -141,7 +139,10 @@ class ShapeEdits {
       else if (before !== feature) this.#change(before, feature, sources.get(feature.id))
     }
     for (const [pointsId, { unitIds, pieces }] of this.#pieces) {
-      this.#streamPieceChanges(pointsId, unitIds, pieces)
+      const list = this.#listOf(pointsId)
+      const stream = list && wholeStream(list, pieces)
+      if (stream && 'refusal' in stream) this.#refusal = stream.refusal
+      else if (stream) this.#setPoints(pointsId, unitIds, stream.outline)
     }
     if (this.#storedAsDrawn.has('parkingTiers')) this.#storeDerivedShapes('parkingTiers')
     this.#edits.push(...this.#newBands)
@@ -368,9 +369,8 @@ class ShapeEdits {
     } else if (pointsId === null) {
       if (unitIds[0] !== undefined) this.#mergeIntoUnit(unitIds[0], { point: points[0] })
     } else if (piece && pieceNodes) {
-      const nodes = carryNodeValues(before.points, points, pieceNodes) ?? points.map(() => null)
       const group = this.#pieces.get(pointsId) ?? { unitIds, pieces: [] }
-      group.pieces.push({ points, nodes, curve })
+      group.pieces.push(editedPiece(before, after, pieceNodes))
       this.#pieces.set(pointsId, group)
     } else {
       const stored = this.#storedOutline(pointsId, after)
@@ -430,21 +430,6 @@ class ShapeEdits {
     }
   }
 
-  #streamPieceChanges(
-    pointsId: string,
-    unitIds: readonly string[],
-    pieces: readonly LineStretch[],
-  ) {
-    const list = this.#listOf(pointsId)
-    if (!list) return
-    try {
-      this.#setPoints(pointsId, unitIds, mergeStreamPieces(list.points, list.curve, pieces))
-    } catch (error) {
-      if (!(error instanceof StreamPieceError)) throw error
-      this.#refusal = error.message
-    }
-  }
-
   #add(feature: LayoutFeature) {
     const { surface, renderType, points, osmTags } = feature
     const [point] = points
@@ -474,7 +459,9 @@ class ShapeEdits {
     const outline = featureGeometry(feature)
     const pointLists = geometry === 'point' ? [] : [{ id, ...outline }]
     const made = value(id, outline.points[0]!)
-    this.#keepSettings(feature, id)
+    for (const [key, set] of this.#inherited.settings(feature)) {
+      this.#newSettings.push(...this.#setting(key, set, id))
+    }
     return {
       op: 'add',
       unitId,
@@ -482,48 +469,9 @@ class ShapeEdits {
       value: {
         ...(made as object),
         ...copiedAttributes(slot, feature),
-        ...this.#copiedWidths(feature),
+        ...this.#inherited.widths(feature),
       },
       pointLists,
-    }
-  }
-
-  /** What a player set at the nodes of the stream that this is a copy of. */
-  #copiedWidths({ madeOf: [first = ''] = [] }: LayoutFeature) {
-    const { pointsId, unitIds } = this.editing.layout.sources.get(first) ?? {}
-    const value = this.#units.get(unitIds?.[0] ?? '')?.value
-    const list = this.#listOf(pointsId ?? '')
-    if (!list || !isPlainObject(value) || !Array.isArray(value.widthsM)) return {}
-    const widthsM = carryNodeValues(list.points, this.#known.get(first)!.points, value.widthsM)
-    return widthsM ? { widthsM } : {}
-  }
-
-  /**
-   * What was set for a shape also holds for those made of it, and its name does once it is gone. Of
-   * several shapes, the first that has any hands them on.
-   */
-  #keepSettings(feature: LayoutFeature, pointsId: string) {
-    const { id, madeOf = [id], surface, outOfBoundsMode, osmTags, pathType } = feature
-    const { layout, sources } = this.editing
-    const alike = madeOf.flatMap(from => {
-      const key = featureSourceKey(layout, from)
-      return key !== undefined && this.#known.get(from)?.surface === surface ? [{ from, key }] : []
-    })
-    const settings = alike.map(({ key }) => ownSettings(sources, key))
-    const values = new Map(settings.find(({ size }) => size > 0))
-    if (outOfBoundsMode === 'inner') values.set('boundary.mode', 'inner')
-    // A drawn path is built of what most are.
-    if (alike.length > 0 && osmTags?.surface && pathType) values.set('paths.surface', pathType)
-    for (const { from, key } of alike) {
-      const isNameFree = from === id || !this.#edited.has(from)
-      const name = isNameFree && !this.#givenNames.has(key) && ownName(layout, sources, from)
-      if (!name) continue
-      this.#givenNames.add(key)
-      values.set('shape.name', name)
-      break
-    }
-    for (const [name, value] of values) {
-      this.#newSettings.push(...this.#setting(name, value, pointsId))
     }
   }
 
