@@ -1,20 +1,33 @@
+/** Plays are texts, which `npm run plays` takes. */
 import fc from 'fast-check'
 import { draftGestures } from './gestures/draft'
 import { gestures } from './play'
 
 const ofDraft = Object.keys(draftGestures)
-const few = fc.uniqueArray(fc.constantFrom(...Object.keys(gestures)), {
-  minLength: 1,
-  maxLength: 3,
-})
+const names = Object.keys(gestures)
+/** Edits of a few kinds meet more often. */
+const fewOf = (names: readonly string[]) =>
+  fc.uniqueArray(fc.constantFrom(...names), { minLength: 1, maxLength: 3 })
 const steps = fc.array(fc.tuple(fc.nat(7), fc.nat()), { minLength: 1, maxLength: 12, size: 'max' })
 
-/** As text, which `npm run plays` takes. Edits of a few kinds meet more often. */
-export const arbitraryPlay = fc.tuple(few, steps).map(([few, steps]) =>
-  steps
-    .map(([place, number]) => {
-      const from = place < 5 ? few : ofDraft
-      return `${from[place % from.length]} ${number}`
-    })
-    .join(', '),
-)
+const wordsOf = (few: readonly string[], place: number, number: number) => {
+  const from = place < 5 ? few : ofDraft
+  return `${from[place % from.length]} ${number}`
+}
+
+export const playOfOne = fc
+  .tuple(fewOf(names), steps)
+  .map(([few, steps]) => steps.map(step => wordsOf(few, ...step)).join(', '))
+
+const stepsOfTwo = fc.array(fc.tuple(fc.boolean(), fc.nat(7), fc.nat(40)), {
+  minLength: 2,
+  maxLength: 10,
+  size: 'max',
+})
+/** They like to touch the same things. */
+export const playOfTwo = fc
+  // Where holes get new numbers meanwhile, nobody can tell which are meant.
+  .tuple(fewOf(names.filter(name => name !== 'order the holes')), stepsOfTwo)
+  .map(([few, steps]) =>
+    steps.map(([isB, ...step]) => `${isB ? 'B ' : ''}${wordsOf(few, ...step)}`).join(', '),
+  )

@@ -20,7 +20,7 @@ export const coursesAtFirst = once(async () => {
   }
   return inOwnTime(async () => {
     const server = startServer(world)
-    const player = await playerAt(server, server.as('player'))
+    const player = await playerAt(server)
     const placed = { key: newId(), yawDeg: 10, scale: 1, assetId: newId(), contentHash: 'h' }
     const value = { type: 'customAsset', point: [320, 640], tags: customAssetTags(placed) }
     player.studio

@@ -1,3 +1,4 @@
+import { joined, type Keep, ownThings } from './joined'
 import { differences, type Shown } from './shown'
 
 /** Differences that are meant, or that only the stand-in makes. */
@@ -9,6 +10,8 @@ const known: readonly RegExp[] = [
   /bridge line: curves/,
   // To the stand-in, a bridge that was moved off its road is still a part of it, and goes with it.
   /bridge line: gone/,
+  // A version that adds several shapes goes back with another.
+  /^put back, /,
   // Whether a boundary is played is only known once it is on the course.
   /out_of_bounds polygon: notPlayed/,
 ]
@@ -17,4 +20,13 @@ export function expectSame(when: string, before: Shown, after: Shown) {
   const told = differences(before, after).map(text => `${when}, ${text}`)
   const faults = told.filter(text => !known.some(one => one.test(text)))
   if (faults.length > 0) throw new Error(faults.slice(0, 8).join('\n'))
+}
+
+/** The course as one player began with it, with that one's changes, and with those of others. */
+type Views = readonly [base: Shown, mine: Shown, theirs: Shown]
+
+export function expectJoined(when: string, views: Views, now: Shown, keep: Keep) {
+  const [base, mine, theirs] = views
+  if (differences(base, theirs).length === 0) return expectSame(when, mine, now)
+  expectSame(when, joined(...views, now, keep), ownThings(now))
 }

@@ -10,7 +10,7 @@ import { createHoleReader } from '../ui/studio/holes/laid-holes'
 import { createLayoutEditor } from '../ui/studio/holes/layout-editor'
 import { teeName } from '../ui/studio/record/tee-list'
 import { playedCourse } from './played-course'
-import type { Shown, Thing } from './shown'
+import { placeless, type Shown, type Thing } from './shown'
 import { cardOf } from './shown-card'
 import type { Studio } from './studio'
 
@@ -47,29 +47,40 @@ const { toCanvas } = datumConverter(playedCourse.frame, 'ground')
 export function shownHoles(studio: Studio, content?: DraftContent): Shown {
   const { card, drafts, tees } = cardOf(studio, content)
   // This step shows what was changed of the card's tees once that is submitted.
-  const names = new Map<string | null | undefined, string | null>(
-    card.tees.map(({ name }) => [name, null]),
-  )
-  for (const { tee, isAdded } of tees)
-    names.set(isAdded ? teeName(drafts, tee) : tee.name, teeName(drafts, tee))
+  const teeOf = (label?: string | null) =>
+    tees.find(({ tee, isAdded }) => (isAdded ? teeName(drafts, tee) : tee.name) === label)?.tee
+  const wasRemoved = (label?: string | null) =>
+    !teeOf(label) && card.tees.some(({ name }) => name === label)
+  const nameOf = (label?: string | null) => {
+    const tee = teeOf(label)
+    return tee ? teeName(drafts, tee) : label
+  }
   const { holes } = holesIn(studio, content)
-  const yards = holes.flatMap(({ holeNumber, yardages = [] }) =>
-    yardages.flatMap(({ tee, yards }) => {
-      const name = names.get(tee)
-      return name ? [[`hole ${holeNumber} from ${name}`, yards]] : []
-    }),
-  )
+  const lengths = holes.map(({ holeNumber, yardages = [] }) => {
+    const there = yardages.filter(({ tee }) => !wasRemoved(tee))
+    const lengths = there.map(({ tee, yards }) => [nameOf(tee), yards])
+    return placeless(`derived lengths of hole ${holeNumber}`, Object.fromEntries(lengths))
+  })
   const things = holes.flatMap(({ holeNumber, elements }) =>
     elements.flatMap((element): Thing[] => {
-      const { key, kind, label, pinDay, pinPosition, target, lon, lat } = element
-      const name = kind === 'teeBox' && names.has(label) ? names.get(label) : label
-      if (kind === 'teeBox' && name === null) return []
+      const { kind, label, pinDay, pinPosition, target, lon, lat } = element
+      const isTee = kind === 'teeBox'
+      if (isTee && wasRemoved(label)) return []
+      const name = isTee ? nameOf(label) : label
       const pin = elements.find(one => one.key === target)
       const to =
         target && (pin ? toCanvas([pin.lon, pin.lat]).map(Math.round) : 'a pin that is gone')
-      const facts = { name, pinDay, pinPosition, to }
-      return [{ key, kind: `${kind} on hole ${holeNumber}`, points: [toCanvas([lon, lat])], facts }]
+      const roles = { teeBox: name, pin: pinDay, aimPoint: 'only', dropZone: undefined }[kind]
+      return [
+        {
+          key: isTee ? `${holeNumber} ${teeOf(label)?.id ?? label}` : element.key,
+          ...(roles && { role: `${kind} ${roles} of hole ${holeNumber}` }),
+          kind: `${kind} on hole ${holeNumber}`,
+          points: [toCanvas([lon, lat])],
+          facts: { name, pinDay, pinPosition, to },
+        },
+      ]
     }),
   )
-  return { values: Object.fromEntries(yards), things }
+  return [...lengths, ...things]
 }

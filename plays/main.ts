@@ -1,9 +1,9 @@
 /** One of the processes of `npm run plays`: plays at random for some minutes, or what it is given. */
 import fc from 'fast-check'
-import { arbitraryPlay } from './arbitrary-play'
+import { playOfOne, playOfTwo } from './arbitrary-play'
 import { play } from './play'
 
-const [given = '1', seed = '1'] = process.argv.slice(2)
+const [given = '1', seed = '1', about = ''] = process.argv.slice(2)
 const say = console.log
 for (const how of ['log', 'info', 'warn'] as const) console[how] = () => {}
 
@@ -14,8 +14,9 @@ process.on('message', kind => told.add(kind))
 
 async function playFor(minutes: number) {
   const end = performance.now() + minutes * 60_000
+  const plays = fc.oneof(playOfOne, playOfTwo).filter(text => new RegExp(about).test(text))
   let count = 0
-  const property = fc.asyncProperty(arbitraryPlay, async text => {
+  const property = fc.asyncProperty(plays, async text => {
     count++
     const fault = await play(text).then(
       () => null,
@@ -33,7 +34,7 @@ async function playFor(minutes: number) {
     told.add(kindOf(fault))
     process.send?.({ kind: kindOf(fault), text })
   }
-  process.send?.({ count })
+  process.send?.({ count, seconds: process.cpuUsage().user / 1e6 })
 }
 
 if (Number(given)) await playFor(Number(given))

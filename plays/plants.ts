@@ -4,7 +4,8 @@ import { remembered } from '../course/draft/remembered'
 import { rememberedOf } from '../course/draft/remembered-of'
 import { applyRockEdits, rockKey } from '../course/draft/rock-edits'
 import { treeEditsOf } from '../course/draft/tree-tile-edits'
-import type { Projector } from '../course/geometry/point'
+import type { Point, Projector } from '../course/geometry/point'
+import { pointInRing } from '../course/geometry/point-in-ring'
 import type { TreeTileRow } from '../course/sources/trees/tree-tile-row'
 import { layerChangesIn } from '../ui/studio/map/drafted-course'
 import { plantPlaces, rockBox } from '../ui/studio/trees/course-plants'
@@ -91,9 +92,11 @@ export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
   const place = placeOnFirst(studio.frame(content), playedCourse.frame)
   const { places, trees, rocks, areas } = plantsOf(studio, content)
   const mix = courseTreeMix(studio.look(content))
+  const outlines = treeAreaShapes(areas, places.toCanvas, '')
   const standing = trees.flatMap(set =>
     speciesOfSet(set, mix).map((species, index): Thing => {
       const { ids, x, y, height, crown, crownKnown } = set
+      const at: Point = [x[index]!, y[index]!]
       const facts = {
         species,
         height: roundTo(height[index]!, 0.1),
@@ -102,8 +105,9 @@ export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
       // They are stored in steps of some centimetres.
       return {
         key: ids[index]!,
-        kind: 'tree',
-        points: [place([x[index]!, y[index]!])],
+        // An area plants its own again whenever it is changed.
+        kind: outlines.some(({ points }) => pointInRing(at, points)) ? 'derived tree' : 'tree',
+        points: [place(at)],
         reachM: 0.3,
         facts,
       }

@@ -1,5 +1,6 @@
 /** Plays gestures one after the other, and looks at the course after each submit. */
 import { coursesAtFirst } from './begin'
+import { expectSame } from './expect-same'
 import { type Gesture, pickBy } from './gesture'
 import { cardGestures } from './gestures/card'
 import { draftGestures } from './gestures/draft'
@@ -22,28 +23,39 @@ export const gestures: Readonly<Record<string, Gesture>> = {
   ...draftGestures,
 }
 
-/** What `text` lists: each gesture with the number by which it picks. */
+/**
+ * What `text` lists: each gesture with the number by which it picks. Where it says of some that player B does them,
+ * as in "draw 3, B draw 4", two players edit the course in turn.
+ */
 export async function play(
   text: string,
   tell?: (step: string, draft: readonly string[]) => void,
 ): Promise<void> {
   const steps = text.split(', ').map(step => {
-    const [, name = '', number] = /^(.+?) (\d+)$/.exec(step) ?? []
+    const [, who, name = '', number] = /^(B )?(.+?) (\d+)$/.exec(step) ?? []
     if (!Object.hasOwn(gestures, name)) throw new Error(`No gesture is called "${step}"`)
-    return { step, act: gestures[name]!, number: Number(number) }
+    return { step, who: who ? 1 : 0, act: gestures[name]!, number: Number(number) }
   })
   const courses = await coursesAtFirst()
   await inOwnTime(async () => {
     const server = startServer(courses)
-    const player = await playerAt(server, server.as('player'))
-    for (const { step, act, number } of steps) {
+    const players = [await playerAt(server)]
+    const isForTwo = steps.some(({ who }) => who === 1)
+    if (isForTwo) players.push(await playerAt(server, 'player2'))
+    for (const { step, who, act, number } of steps) {
+      const player = players[who]!
       player.studio.store.nextPress()
       await act(player, pickBy(number))
       tell?.(step, player.words())
     }
-    while (!player.studio.isUpToDate()) await player.readOn()
-    await player.submit(true)
-    await player.revertAll()
-    player.close()
+    for (const player of players) {
+      await player.readAll()
+      await player.submit(true)
+    }
+    if (isForTwo) {
+      for (const player of players) await player.readAll()
+      expectSame('on both pages', players[0]!.shown(), players[1]!.shown())
+    } else await players[0]!.revertAll()
+    for (const player of players) player.close()
   })
 }

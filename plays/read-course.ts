@@ -1,5 +1,6 @@
 /** What the studio's pages read of a course, and its map, built as they have it built. */
 
+import { rememberedOf } from '../course/draft/remembered-of'
 import { buildLayout } from '../course/layout/layout-builds'
 import { yardFenceLines } from '../course/sources/map/scenery'
 import { treeTile } from '../course/sources/trace/row-source-provider'
@@ -23,28 +24,27 @@ export async function readCourse(line: Line, courseId: string) {
     line.treeAreas(courseId, everywhere),
   ])
   if (record.state !== 'ready' || shapes.state !== 'ready') throw new Error('The course has no map')
-  const trees = shapes.treeTiles.flatMap(treeTile)
-  // What the map makes of trees, such as the ground under them, comes with the submit.
-  const map = await mapOf(record, { ...shapes, treeTiles: [], rocks: [] })
-  return { card, layout, rocks, areas, trees, ...map, at: Date.now() }
+  const trees = treesOf(shapes)
+  return { card, layout, rocks, areas, trees, ...(await mapOf(shapes, record)), at: Date.now() }
 }
+
+const treesOf = rememberedOf(({ treeTiles }: ReadyShapes) => treeTiles.flatMap(treeTile))
 
 type BuiltMap = ReturnType<typeof buildMap>
 const maps = new Map<string, BuiltMap>()
 
 /** Most plays begin with one course, and a course that is put back has been built before. */
-function mapOf(record: ReadyEditorRecord, shapes: ReadyShapes): BuiltMap {
-  const text = JSON.stringify([
-    { ...record, revision: '', canvas: null },
-    { ...shapes, revision: '' },
-  ])
+const mapOf = rememberedOf((shapes: ReadyShapes, record: ReadyEditorRecord): BuiltMap => {
+  // What the map makes of trees, such as the ground under them, comes with the submit.
+  const traced = { ...shapes, treeTiles: [], rocks: [], revision: '' }
+  const text = JSON.stringify([{ ...record, revision: '', canvas: null }, traced])
   const known = maps.get(text)
   if (known) return known
   if (maps.size > 40) maps.clear()
-  const map = buildMap(record, shapes)
+  const map = buildMap(record, traced)
   maps.set(text, map)
   return map
-}
+})
 
 async function buildMap(record: ReadyEditorRecord, shapes: ReadyShapes) {
   const { courseId, input, layouts, frame, look } = record

@@ -39,12 +39,12 @@ export function startServer(courses: State['courses']) {
     courses: { value: structuredClone(courses), writable: true },
   })
 
+  /** What was read since the last change of anything. */
+  const answers = new Map<string, Promise<unknown>>()
+
   function as(name: 'player' | 'player2' | 'admin') {
     const account = world.accounts.find(({ email }) => email === `${name}@tesk.test`)!
-    async function request(
-      address: string,
-      { method = 'GET', body, publishId }: RequestOptions = {},
-    ) {
+    async function ask(address: string, { method = 'GET', body, publishId }: RequestOptions) {
       const { pathname, searchParams } = new URL(address, 'http://stand-in')
       const route = findRoute(method, pathname)
       if (!route) throw new Error(`The plays' server has no route for ${method} ${pathname}`)
@@ -59,6 +59,16 @@ export function startServer(courses: State['courses']) {
         header: name => (name === 'x-course-publish' ? publishId : undefined),
       })
       return sent(answer instanceof Reply ? answer.body : answer)
+    }
+    function request(address: string, options: RequestOptions = {}) {
+      // Drafts are each player's own, and change nothing of the course.
+      if (address.endsWith('/draft')) return ask(address, options)
+      if ((options.method ?? 'GET') !== 'GET') {
+        answers.clear()
+        return ask(address, options)
+      }
+      if (!answers.has(address)) answers.set(address, ask(address, options))
+      return answers.get(address)!
     }
     const send = request as <Answer>(address: string, options?: RequestOptions) => Promise<Answer>
     const client = serverClient({

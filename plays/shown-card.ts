@@ -12,7 +12,7 @@ import {
   teeName,
 } from '../ui/studio/record/tee-list'
 import { neighbour, playedCourse } from './played-course'
-import type { Shown, Thing } from './shown'
+import { placeless, type Shown, type Thing } from './shown'
 import type { Studio } from './studio'
 
 export function cardOf(studio: Studio, content?: DraftContent) {
@@ -37,31 +37,32 @@ const courseFields = ['name', 'altitudeM', 'windTowardDeg', 'designer'] as const
 export function shownCard(studio: Studio, content?: DraftContent): Shown {
   const { card, drafts, holes, tees } = cardOf(studio, content)
   const { course, club } = card
-  const values: Record<string, unknown> = {}
-  for (const field of courseFields) {
-    const cell = { table: 'courses', rowId: course.id, field }
-    values[`the course's ${field}`] = draftValue(drafts, cell, course[field])
-  }
+  const valuesOf = <Row extends object>(
+    table: string,
+    rowId: string,
+    fields: readonly (keyof Row & string)[],
+    row: Row,
+  ) =>
+    Object.fromEntries(
+      fields.map(field => [field, draftValue(drafts, { table, rowId, field }, row[field])]),
+    )
   const clubCell = { table: 'courses', rowId: course.id, field: 'clubId' }
   const chosen = draftValue(drafts, clubCell, course.clubId)
-  const stored = [playedCourse, neighbour].find(one => one.club.id === chosen)?.club ?? club
-  for (const field of ['name', 'address'] as const) {
-    const cell = { table: 'clubs', rowId: String(chosen), field }
-    // What a new club leaves blank is as it was at the old one.
-    values[`the club's ${field}`] =
-      draftValue(drafts, cell, null) || (chosen === club?.id ? club : stored)?.[field]
-  }
-  for (const hole of holes) {
-    for (const field of holeFields) {
-      values[`hole ${hole.number} ${field}`] = draftValue(
-        drafts,
-        { table: 'holes', rowId: hole.id, field },
-        hole[field],
-      )
-    }
-  }
+  const other = [playedCourse, neighbour].find(one => one.club.id === chosen)?.club
+  const ofClub = ['name', 'address'] as const
+  const written = valuesOf('clubs', String(chosen), ofClub, { name: null, address: null })
+  // What a new club leaves blank is as it was at the old one.
+  const stored = (chosen !== club?.id && other) || club
+  const shownClub = ofClub.map(field => [field, written[field] || stored?.[field]])
+  const records = [
+    placeless('the course', valuesOf('courses', course.id, courseFields, course)),
+    placeless('the club', Object.fromEntries(shownClub)),
+    ...holes.map(hole =>
+      placeless(`hole ${hole.number}`, valuesOf('holes', hole.id, holeFields, hole)),
+    ),
+  ]
   const names = new Map(tees.map(({ tee }) => [tee.id, teeName(drafts, tee)]))
-  const things = tees.map(({ tee, cells }): Thing => {
+  const sets = tees.map(({ tee, cells }): Thing => {
     const isCombo = isComboTee(drafts, tee)
     const ofHoles = cells.flatMap((cell): [string, unknown][] => {
       const { hole, row } = cell
@@ -73,18 +74,15 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
         [`par on ${hole.number}`, shownTeePar(drafts, cell)],
       ]
     })
-    const rated = ratings.map(field => [
-      field,
-      draftValue(drafts, { table: 'tees', rowId: tee.id, field }, tee[field]),
-    ])
     const colour = isCombo ? undefined : teeColour(drafts, tee)
     const facts = {
       name: names.get(tee.id),
       isCombo,
       colour,
-      ...Object.fromEntries([...rated, ...ofHoles]),
+      ...valuesOf('tees', tee.id, ratings, tee),
+      ...Object.fromEntries(ofHoles),
     }
-    return { key: tee.id, kind: 'tee', points: [], facts }
+    return { ...placeless('tee', facts), key: tee.id, role: `tee ${facts.name}` }
   })
-  return { values, things }
+  return [...records, ...sets]
 }

@@ -69,14 +69,20 @@ function factsOf(shape: LayoutFeature) {
   return { ...facts, widths, yaw, scale, type, object, roof }
 }
 
-const thingOf = rememberedOf((shape: LayoutFeature, place: Place) => ({
-  key: shape.id,
-  kind: `${shape.surface} ${shape.renderType ?? 'polygon'}`,
-  points: shape.points.map(place),
-  isClosed: (shape.renderType ?? 'polygon') === 'polygon',
-  bends: bendsOf(shape).map(place),
-  facts: factsOf(shape),
-}))
+const thingOf = rememberedOf(
+  (shape: LayoutFeature, place: Place, outline?: string, name?: string, look?: object): Thing => {
+    const kind = `${shape.surface} ${shape.renderType ?? 'polygon'}`
+    return {
+      // A placed object gets another id whenever it is changed.
+      key: shape.osmTags?.key ?? outline ?? shape.id,
+      kind: outline ? kind : `derived ${kind}`,
+      points: shape.points.map(place),
+      isClosed: (shape.renderType ?? 'polygon') === 'polygon',
+      bends: bendsOf(shape).map(place),
+      facts: { ...factsOf(shape), ...look, name },
+    }
+  },
+)
 
 export function shownShapes(
   layout: LayoutDocument,
@@ -93,12 +99,10 @@ export function shownShapes(
       surface !== 'houses' || !lakes.some(lake => pointInRing(ringCentroid(points), lake.points))
     )
   })
-  return shown.map((shape): Thing => {
+  return shown.map(shape => {
     const source = layout.sources.get(shape.id)
-    const thing = thingOf(shape, place)
-    const isOwn = source?.editable && !source.derived
     const look = shape.surface === 'sand' ? looks.get(source?.pointsId ?? '') : undefined
-    const facts = { ...thing.facts, ...look, name: ownName(layout, sources, shape.id) }
-    return { ...thing, kind: isOwn ? thing.kind : `derived ${thing.kind}`, facts }
+    const outline = source?.editable && !source.derived ? (source.pointsId ?? shape.id) : undefined
+    return thingOf(shape, place, outline, ownName(layout, sources, shape.id), look)
   })
 }

@@ -1,4 +1,6 @@
 /** What a player sees of a course, and how two looks at it differ. */
+
+import { rememberedOf } from '../course/draft/remembered-of'
 import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Point } from '../course/geometry/point'
 import { groupBy } from '../ui/player/shared/group-by'
@@ -7,6 +9,8 @@ import { groupBy } from '../ui/player/shared/group-by'
 export type Thing = {
   /** The same for one thing, whatever is done to it. */
   key: string
+  /** A hole has one aim point, say, and a card one tee of a name. */
+  role?: string
   /** "bunker polygon", say. */
   kind: string
   /** In metres on the canvas. */
@@ -19,7 +23,15 @@ export type Thing = {
   facts: Readonly<Record<string, unknown>>
 }
 
-export type Shown = { values: Readonly<Record<string, unknown>>; things: readonly Thing[] }
+export type Shown = readonly Thing[]
+
+/** Of which there is one, or that lies nowhere. */
+export const placeless = (kind: string, facts: Thing['facts']): Thing => ({
+  key: kind,
+  kind,
+  points: [],
+  facts,
+})
 
 const reachM = 0.03
 /** Curves are fitted anew with what lies beside them. */
@@ -46,18 +58,36 @@ const textOf = (value: unknown) => {
   return text.length > 60 ? `${text.slice(0, 60)}…` : text
 }
 
-function factsThatDiffer(a: Shown['values'], b: Shown['values']): string[] {
+function factsThatDiffer(a: Thing['facts'], b: Thing['facts']): string[] {
   return [...new Set([...Object.keys(a), ...Object.keys(b)])].flatMap(name => {
     const [was, is] = [a[name], b[name]].map(value => textOf(value))
     return was === is ? [] : `${name} ${was} is ${is}`
   })
 }
 
+const textOfThing = rememberedOf(({ kind, points, bends, facts }: Thing) =>
+  JSON.stringify([kind, points, bends, facts]),
+)
+
+/** Those of `things` that are not among the others, to the last digit. */
+function without(things: readonly Thing[], others: readonly Thing[]): Thing[] {
+  const texts = new Map<string, number>()
+  for (const text of others.map(textOfThing)) texts.set(text, (texts.get(text) ?? 0) + 1)
+  return things.filter(thing => {
+    const count = texts.get(textOfThing(thing)) ?? 0
+    texts.set(textOfThing(thing), count - 1)
+    return count <= 0
+  })
+}
+
+export const isSameThing = (a?: Thing, b?: Thing) =>
+  a === b ||
+  (!!a && !!b && (textOfThing(a) === textOfThing(b) || differences([a], [b]).length === 0))
+
 export function differences(before: Shown, after: Shown): string[] {
-  const told = factsThatDiffer(before.values, after.values)
-  const left = groupBy(after.things, ({ kind }) => kind)
-  const gone: Thing[] = []
-  for (const thing of before.things) {
+  const told: string[] = []
+  const left = groupBy(without(after, before), ({ kind }) => kind)
+  const gone = without(before, after).filter(thing => {
     const alike = left.get(thing.kind) ?? []
     const there = alike.flatMap(other => {
       const { points, bends = [] } = inOrderOf(thing, other)
@@ -67,11 +97,11 @@ export function differences(before: Shown, after: Shown): string[] {
       return { other, differs: isBent ? ['curves', ...facts] : facts }
     })
     const [found] = there.sort((a, b) => a.differs.length - b.differs.length)
-    if (found) {
-      alike.splice(alike.indexOf(found.other), 1)
-      told.push(...found.differs.map(text => `${thing.kind}: ${text}`))
-    } else gone.push(thing)
-  }
+    if (!found) return true
+    alike.splice(alike.indexOf(found.other), 1)
+    told.push(...found.differs.map(text => `${thing.kind}: ${text}`))
+    return false
+  })
   for (const thing of gone) {
     const alike = left.get(thing.kind) ?? []
     const moved = alike.findIndex(other => isNear([middle(thing)], [middle(other)], 5))
@@ -82,5 +112,8 @@ export function differences(before: Shown, after: Shown): string[] {
   return told
 }
 
-const middle = ({ points }: Thing) => (points.length > 2 ? ringCentroid(points) : points[0]!)
-const placeOf = (thing: Thing) => `at ${middle(thing).map(Math.round).join()}`
+const middle = ({ points }: Thing) => ringCentroid(points)
+const placeOf = (thing: Thing) =>
+  thing.points.length > 0
+    ? `at ${middle(thing).map(Math.round).join()}`
+    : JSON.stringify(thing.facts)

@@ -1,4 +1,5 @@
-// `npm run plays [minutes]`: plays the studio at random on all cores. `npm run plays "draw 3, submit 1"` plays that.
+// `npm run plays [minutes] [about]`: plays the studio at random, on all cores. `about` is what the plays have to match,
+// such as "tee" or "B ", which stands for two players. `npm run plays "draw 3, submit 1"` plays that.
 import { fork } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
@@ -8,12 +9,12 @@ await installPackages()
 const { buildNodeProgram } = await import('./build.mjs')
 await buildNodeProgram('plays/main.ts', 'plays', { outDir: 'dist/plays', logLevel: 'error' })
 
-const [given = '1'] = process.argv.slice(2)
+const [given = '1', about = ''] = process.argv.slice(2)
 const count = Number(given) ? availableParallelism() : 1
 const found = new Map()
 let plays = 0
 const players = Array.from({ length: count }, (_, index) =>
-  fork(join(root, 'dist/plays/plays.js'), [given, String(Date.now() + index)], {
+  fork(join(root, 'dist/plays/plays.js'), [given, String(Date.now() + index), about], {
     // Most of what a play makes is soon forgotten.
     execArgv: ['--max-semi-space-size=64'],
   }),

@@ -10,6 +10,8 @@ import type { Player } from '../player'
 import { cardOf, holeFields, ratings } from '../shown-card'
 
 const teeNames = ['White', 'Gold', 'Silver', 'Blue', 'Red', 'Black']
+/** Of two tees that are called alike, nobody can tell whose the yardages are. */
+const namesOfB = ['Amber', 'Azure', 'Apricot']
 
 function teesOf({ studio }: Player) {
   const { drafts, tees, ...card } = cardOf(studio)
@@ -83,7 +85,8 @@ export const cardGestures: Record<string, Gesture> = {
   },
   'rename a tee': (player, pick) => {
     const { tees, free } = teesOf(player)
-    const [one, name] = [pick(tees), pick(free)]
+    const names = player.isB ? namesOfB.filter(name => tees.every(tee => tee.name !== name)) : free
+    const [one, name] = [pick(tees), pick(names)]
     if (one && name)
       type(player, { table: 'tees', rowId: one.tee.id, field: 'name' }, name, one.tee.name)
   },

@@ -13,8 +13,7 @@ export const draftGestures: Record<string, Gesture> = {
     if (parts) studio.draft().redo(parts)
     editor.renew()
   },
-  submit: ({ submit }, pick) => submit(pick([true, false])),
-  /** After a submit that nobody waited for: the course arrives, and then its map is built. */
-  read: ({ studio, readOn }) => !studio.isUpToDate() && readOn(),
+  submit: ({ submit }, pick) => submit(pick([true, false]), pick(['mine', 'theirs'])),
+  read: ({ readOn }) => readOn(),
   reload: ({ reload }) => reload(),
 }

@@ -80,7 +80,9 @@ export const plantGestures: Record<string, Gesture> = {
   'fill an area': ({ studio }, pick) => {
     const step = plantStepOf(studio)
     step.set({ spacingM: pick([5, 7]), areaMix: pick([null, oaks]) })
-    step.editAreas([], [], [square(somewhere(pick), pick([15, 25]))])
+    const [x, y] = somewhere(pick)
+    // No tree stands on its edge: nobody could tell on which side.
+    step.editAreas([], [], [square([x + 3.3, y + 2.3], pick([15, 25]))])
   },
   'split an area': ofArea((step, { id, points }) => {
     const [a, b, c, d] = points as [Point, Point, Point, Point]

@@ -1,13 +1,11 @@
 import { useMemo } from 'react'
-import { mapOpsOnly } from '../../../course/draft/change-keys'
 import { presentValueWords } from '../../../course/draft/conflict-words'
-import type { DraftChange, DraftLine } from '../../../course/draft/draft-change'
-import { isGone } from '../../../course/draft/mine-over-theirs'
+import type { DraftLine } from '../../../course/draft/draft-change'
 import { isTakenBackAlone, withoutLines } from '../../../course/draft/take-back'
 import { countNoun } from '../../../course/draft/word-forms'
-import { editsOfGoneShapes } from '../../../course/sources/document/fit-source-edits'
 import { Button } from '../../kit/button'
 import { onFirstClick } from '../../kit/second-click'
+import { changesOfGone } from '../changes-of-gone'
 import { useDraft } from '../use-draft'
 import styles from './draft-dialog.module.css'
 
@@ -30,13 +28,10 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
     mapSources: draft.mapSources,
     rowLabels: draft.rowLabels,
   }))
-  const gone = useMemo((): ReadonlySet<DraftChange> => {
-    const edits = mapOpsOnly(conflicts.map(({ line }) => line.change))
-    const others = conflicts.flatMap(({ line: { change }, current }) =>
-      isGone(change, current, rowLabels) ? change : [],
-    )
-    return new Set([...(mapSources ? editsOfGoneShapes(mapSources, edits) : []), ...others])
-  }, [conflicts, mapSources, rowLabels])
+  const gone = useMemo(
+    () => changesOfGone({ conflicts, mapSources, rowLabels }),
+    [conflicts, mapSources, rowLabels],
+  )
   if (conflicts.length === 0) return null
   const settle = (...settled: Parameters<typeof resolve>) => {
     resolve(...settled)
