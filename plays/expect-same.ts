@@ -10,8 +10,6 @@ const known: readonly RegExp[] = [
   /bridge line: curves/,
   // To the stand-in, a bridge that was moved off its road is still a part of it, and goes with it.
   /bridge line: gone/,
-  // A version that adds several shapes goes back with another.
-  /^put back, /,
   // Whether a boundary is played is only known once it is on the course.
   /out_of_bounds polygon: notPlayed/,
 ]
