@@ -72,5 +72,5 @@ function setRandomId(randomUUID: typeof crypto.randomUUID) {
 function ownId() {
   const digits = (length: number) =>
     Array.from({ length }, () => Math.floor(Math.random() * 16).toString(16)).join('')
-  return [8, 4, 4, 4, 12].map(digits).join('-') as ReturnType<typeof crypto.randomUUID>
+  return `${digits(8)}-${digits(4)}-4${digits(3)}-8${digits(3)}-${digits(12)}` as const
 }
