@@ -57,11 +57,11 @@ export function inTurn(changes: readonly DraftChange[], traced?: TracedMap): Dra
 
 /**
  * A draft may add a tee in place of one that it removes, and sets the edges of a shore as it has drawn it.
- * Otherwise it names tees and places as they were before.
+ * Otherwise it names tees, holes and places as they were before.
  */
 function turnOf(change: DraftChange): number {
   if (change.op === 'removeTee') return 0
-  if (change.op === 'waterStretch') return 2
+  if (change.op === 'waterStretch' || change.op === 'holeOrder') return 2
   return change.op === 'canvas' || isTeeName(change) ? 3 : 1
 }
 

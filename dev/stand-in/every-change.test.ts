@@ -311,6 +311,14 @@ test('tee boxes go with their tee: under its new name, away with it, and back', 
   ])
   expect(await read()).toEqual([false, holes.length, 0])
   expect((await readCourse()).card.tees).toEqual(has({ name: 'Blue', totalYards: 99 }))
+  // Holes that change their numbers may not all have one.
+  await submit(courseId, [{ op: 'layoutRemove', key: 'tee-1-Blue' }])
+  const [first, second, ...others] = holes.map(({ holeNumber }) => holeNumber)
+  await submit(courseId, [
+    { op: 'removeTee', name: 'Blue' },
+    { op: 'holeOrder', order: [second!, first!, ...others] },
+  ])
+  expect(await read()).toEqual([false, 0, 0])
 })
 
 test('of a hole that is there when it is added, empty cells change nothing', async () => {
