@@ -185,7 +185,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       return await locked(work)
     } catch (error) {
       if (!isSubmitInDoubt(error as ServerError)) throw error
-      // Perhaps only the answer was lost. Each save first reads the server's draft, which shows it.
+      // Perhaps only the answer was lost: the next save reads the server's draft first, which shows it.
       await atMost(mostRenewalMs, store.whenSaved())
       if (store.pendingSubmit()) throw error
       return {}
