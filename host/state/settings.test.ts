@@ -1,8 +1,20 @@
-import { mkdtemp, readFile, writeFile } from 'node:fs/promises'
+import {
+  chown,
+  lchown,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  symlink,
+  writeFile,
+} from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { createHandlers } from '../handlers'
+import type { HostContext } from '../host-context'
 import { createSettingsStore } from './settings'
+import { registerSettings } from './settings-operations'
 
 const folder = () => mkdtemp(join(tmpdir(), 'settings-'))
 const storeIn = (userDataFolder: string) =>
@@ -71,3 +83,29 @@ test('a failed write fails the save, names the folder, keeps the settings and le
   )
   expect((await store.getSettings()).installDir).not.toBe('/new')
 })
+
+// Only root can make another user's files.
+test.runIf(process.getuid?.() === 0)(
+  "nothing is installed into another user's folder on a shared disk",
+  async () => {
+    const nobody = 65_534
+    const settings = storeIn(await folder())
+    const { table, call } = createHandlers()
+    registerSettings(table, { settings } as HostContext)
+    const install = (disk: string) => call({ send() {} }, 'setInstallLocation', [disk])
+
+    const [empty, theirs, linked] = [await folder(), await folder(), await folder()]
+    await mkdir(join(theirs, 'TeskGolf'))
+    await chown(join(theirs, 'TeskGolf'), nobody, nobody)
+    await expect(install(theirs)).rejects.toThrow('belongs to another user')
+    await symlink(empty, join(linked, 'TeskGolf'))
+    await lchown(join(linked, 'TeskGolf'), nobody, nobody)
+    await expect(install(linked)).rejects.toThrow('belongs to another user')
+
+    // From now on nobody else can make them.
+    for (const _ of ['first', 'again']) {
+      expect(await install(empty)).toMatchObject({ gameInstallDir: join(empty, 'TeskGolf') })
+    }
+    expect(await readdir(empty, { recursive: true })).toEqual(['Plotwright', 'TeskGolf'])
+  },
+)
