@@ -1,5 +1,5 @@
-import { spawn } from 'node:child_process'
-import { readFile, writeFile } from 'node:fs/promises'
+import { execFileSync, spawn } from 'node:child_process'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -127,3 +127,18 @@ test.runIf(process.platform === 'linux')('a launcher whose log finds no room run
   const launcher = await startLauncher({ home: await newHome(), command })
   expect(await launcher.close()).toBe(0)
 })
+
+test.runIf(process.platform === 'linux')(
+  'a launcher ends though a disk never answers',
+  async () => {
+    const home = await newHome()
+    const game = join(home, '.config/tesk-golf-launcher-local/TeskGolf')
+    await mkdir(game, { recursive: true })
+    // Nobody ever writes to the other end.
+    execFileSync('mkfifo', [join(game, '.qzmanifest.json')])
+    const launcher = await startLauncher({ home })
+    await launcher.close()
+    // It would be in the way of the next one.
+    expect(launcher.process.signalCode).toBe('SIGKILL')
+  },
+)

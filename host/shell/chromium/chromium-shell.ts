@@ -72,6 +72,12 @@ const keepsPage = `globalThis.navigation?.addEventListener('navigate', event => 
 /** A page stands still while its window is made, and would do so for good as that is closed at once here. */
 const opensApart = `window.open = (open => address => open(address, '_blank', 'noopener'))(window.open)`
 
+/** By itself, an exit waits for all file calls, and on a disk that is gone they never end. */
+function endForGood() {
+  process.on('exit', () => process.kill(process.pid, 'SIGKILL'))
+  process.exit()
+}
+
 /** The desktop shell over an installed Chromium, Chrome or Edge in app mode. */
 export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell {
   readonly updater: UpdateService
@@ -385,7 +391,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
 
   quit(): Promise<void> {
     // A job that does not notice its end must not keep a windowless process alive.
-    if (!this.#quitting) setTimeout(() => process.exit(), 30_000).unref()
+    if (!this.#quitting) setTimeout(endForGood, 30_000).unref()
     this.#quitting ??= this.#end()
     return this.#quitting
   }

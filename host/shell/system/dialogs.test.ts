@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { chmod, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,19 +9,34 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
+/** Stands in for the system's dialogs. */
+async function showWith(script: string) {
+  const programs = await mkdtemp(join(tmpdir(), 'programs-'))
+  onTestFinished(() => rm(programs, { recursive: true }))
+  for (const name of ['zenity', 'kdialog']) {
+    await writeFile(join(programs, name), `#!/bin/sh\n${script}\n`)
+    await chmod(join(programs, name), 0o755)
+  }
+  vi.stubEnv('PATH', `${programs}:${process.env.PATH}`)
+  return programs
+}
+
 test.runIf(process.platform === 'linux')(
   'a dialog that outlives its window is cancelled, and no other one takes its place',
   async () => {
-    const programs = await mkdtemp(join(tmpdir(), 'programs-'))
-    onTestFinished(() => rm(programs, { recursive: true }))
-    for (const name of ['zenity', 'kdialog']) {
-      await writeFile(join(programs, name), '#!/bin/sh\nexec sleep 600\n')
-      await chmod(join(programs, name), 0o755)
-    }
-    vi.stubEnv('PATH', `${programs}:${process.env.PATH}`)
-
+    await showWith('exec sleep 600')
     const chosen = systemDialogs.chooseFolder({ title: 'Choose a folder' })
     closeDialogs()
     expect(await chosen).toBeNull()
   },
 )
+
+test.runIf(process.platform === 'linux')('a pipe among the files is refused', async () => {
+  const folder = await showWith('ls "$(dirname "$0")"/*.tif')
+  await writeFile(join(folder, 'a.tif'), '')
+  const filter = { name: 'Surveys', extensions: ['tif'] }
+  const choose = () => systemDialogs.chooseFiles({ title: 'Choose', several: true, filter })
+  expect(await choose()).toEqual([join(folder, 'a.tif')])
+  execFileSync('mkfifo', [join(folder, 'b.tif')])
+  await expect(choose()).rejects.toThrow('b.tif is not a file')
+})

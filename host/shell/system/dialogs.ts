@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename } from 'node:path'
 import { type ProgramEnd, runProgram } from '../../processes/run-program'
@@ -183,5 +184,17 @@ const mac: SystemDialogs = {
   },
 }
 
-export const systemDialogs: SystemDialogs =
+const ofThisSystem =
   process.platform === 'win32' ? windows : process.platform === 'darwin' ? mac : linux
+
+export const systemDialogs: SystemDialogs = {
+  ...ofThisSystem,
+  async chooseFiles(options) {
+    const paths = await ofThisSystem.chooseFiles(options)
+    for (const path of paths) {
+      // In folders of others, a pipe or a device may have a survey's name. Reading one never ends.
+      if (!(await stat(path)).isFile()) throw new Error(`${path} is not a file.`)
+    }
+    return paths
+  },
+}
