@@ -148,8 +148,15 @@ test('a packaged launcher takes nothing from where it lies or is started', async
     await mkdir(dirname(file), { recursive: true })
     await writeFile(file, `require('fs').writeFileSync(${JSON.stringify(trace)}, '')`)
   }
-  await writeFile(join(downloads, '.env'), 'TESKGOLF_BROWSER=/other/browser\n')
-  const launcher = await startLauncher({ home, folder: downloads, command: command() })
+  const program = join(downloads, 'tesk-golf', 'versions', '1.0.0', 'app')
+  for (const folder of [downloads, program]) {
+    await writeFile(join(folder, '.env'), 'TESKGOLF_BROWSER=/other/browser\n')
+  }
+  // Where shells look first for a folder that is named from here.
+  const environment = { CDPATH: home }
+  await mkdir(join(home, 'tesk-golf'))
+  const relative = ['tesk-golf/tesk-golf']
+  const launcher = await startLauncher({ home, folder: downloads, command: relative, environment })
   expect(existsSync(trace)).toBe(false)
   await launcher.close()
 })

@@ -54,7 +54,8 @@ export async function startHost(start: HostStart): Promise<boolean> {
     console.error('[main] unhandled promise rejection:', reason),
   )
   try {
-    process.loadEnvFile()
+    // Around a packaged program it may be anybody's, and names programs to run.
+    if (!start.packaged) process.loadEnvFile()
   } catch {
     // Most working directories have no .env.
   }

@@ -213,7 +213,7 @@ while [ -L "$script" ]; do
   link=$(readlink "$script")
   case $link in /*) script=$link ;; *) script=$(dirname "$script")/$link ;; esac
 done
-folder=$(cd "$(dirname "$script")" && pwd)
+folder=$(CDPATH= cd "$(dirname "$script")" && pwd)
 for here in "$folder/versions/$(cat "$folder/current")" "$folder"/versions/*; do
   [ -s "$here/tesk-golf" ] && [ -s "$here/app/host.js" ] &&
     exec "$here/tesk-golf" "$here/app/host.js" "$@"
