@@ -59,14 +59,14 @@ export async function endOrphanedEditors(userDataFolder: string): Promise<void> 
   }
 }
 
-/** The numbers of the processes that were started with an option. */
+/** The numbers of this user's processes that were started with an option. */
 async function programsWith(option: string): Promise<number[]> {
   // The option is not in the script, which would find itself.
   const { output } = await (process.platform === 'win32'
     ? runPowerShell(
         "Get-CimInstance Win32_Process | ForEach-Object { [Console]::WriteLine('{0} {1}', $_.ProcessId, $_.CommandLine) }",
       )
-    : runProgram('ps', ['-axww', '-o', 'pid=', '-o', 'args=']))
+    : runProgram('ps', ['xww', '-o', 'pid=', '-o', 'args=']))
   return output
     .split('\n')
     .filter(line => line.includes(option))
