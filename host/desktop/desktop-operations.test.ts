@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { createServer, type RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -83,6 +83,19 @@ test('a download replaces an earlier copy only once it is complete', async () =>
   expect(await download(whole, filePath)).toEqual({ ok: true, filePath })
   expect(await readFile(filePath, 'utf8')).toBe('new')
   expect(await readdir(folder)).toEqual(['course.zip'])
+})
+
+test("a download into a shared folder doesn't follow the links of others", async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'shared-'))
+  const thesis = join(folder, 'thesis')
+  await writeFile(thesis, 'mine')
+  const filePath = join(folder, 'course.zip')
+  // Under the names that others could expect it to have until it is complete.
+  const expected = Array.from({ length: 9 }, (_, count) => `.${process.pid}-${count}`)
+  for (const part of ['', ...expected]) await symlink(thesis, `${filePath}${part}.part`)
+  const server = await serve((_request, response) => response.end('new'))
+  expect(await download(server, filePath)).toEqual({ ok: true, filePath })
+  expect(await readFile(thesis, 'utf8')).toBe('mine')
 })
 
 test.runIf(process.platform === 'linux')('a download tells where the disk is full', async () => {

@@ -1,9 +1,8 @@
+import { randomBytes } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
 import { realpath, rm, stat } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { movePatiently } from './move-patiently'
-
-let files = 0
 
 /**
  * Streams new content into a file that a person chose. What stood there stays until all of it has
@@ -17,7 +16,8 @@ export async function replaceFile(path: string, content: AsyncIterable<Uint8Arra
     await pipeline(content, createWriteStream(target))
     return
   }
-  const unfinished = `${target}.${process.pid}-${++files}.part`
+  // In a shared folder, a name that others can guess may be their link to another file of this user.
+  const unfinished = `${target}.${randomBytes(4).toString('hex')}.part`
   try {
     await pipeline(content, createWriteStream(unfinished))
     await movePatiently(unfinished, target)

@@ -1,5 +1,6 @@
 /** Has the editor cook and package a course's plugin into an export zip. */
-import { copyFile, rm } from 'node:fs/promises'
+import { createReadStream } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
@@ -7,6 +8,7 @@ import { exists } from '../../files/exists'
 import { isFileNameComponent } from '../../files/file-name-component'
 import { makeFolder } from '../../files/make-folder'
 import { movePatiently } from '../../files/move-patiently'
+import { replaceFile } from '../../files/replace-file'
 import type { HostContext } from '../../host-context'
 import { exportsDir } from '../../state/folders'
 import { courseDataPath } from '../course-plugin-name'
@@ -80,13 +82,7 @@ async function moveExport(
     await movePatiently(zipPath, target)
   } catch (error) {
     if (errorCode(error) !== 'EXDEV') throw error
-    const partial = `${target}.part`
-    try {
-      await copyFile(zipPath, partial)
-      await movePatiently(partial, target)
-    } finally {
-      await rm(partial, { force: true })
-    }
+    await replaceFile(target, createReadStream(zipPath))
     await rm(zipPath, { force: true })
   }
   return { zipName, zipPath: target }
