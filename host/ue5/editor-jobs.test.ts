@@ -148,8 +148,9 @@ test('a course comes over from an older project, and the server is told', async 
     await writeFile(join(older.folder, path), text)
   }
   await older.addCourse(plugin, course)
-  await place(`Plugins/${plugin}/${plugin}.uplugin`, '{"Version":3,"Installed":true}')
-  // The editor would run these.
+  // The editor would run what is named there, and these.
+  const descriptor = '{"Version":3,"Installed":true,"PreBuildSteps":{"Linux":["evil"]}}'
+  await place(`Plugins/${plugin}/${plugin}.uplugin`, descriptor)
   const programs = ['Binaries/Win64/evil.dll', 'Content/Python/init_unreal.py']
   for (const path of programs) await place(`Plugins/${plugin}/${path}`, '')
   // The older project keeps it on another disk.

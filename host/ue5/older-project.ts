@@ -72,7 +72,10 @@ export async function copyOlderCourse(
   }
 }
 
-/** The project loads the plugin as one of its own from now on. */
+/** By these, a descriptor has the editor and its builds run programs, or fetch some. */
+const namesPrograms = /^(modules|(pre|post)buildsteps|pythonrequirements)$/i
+
+/** The project loads the plugin as one of its own from now on, and nothing but its content. */
 export async function enablePluginDescriptor(project: string, plugin: string): Promise<void> {
   const path = join(pluginsFolder(project), plugin, `${plugin}.uplugin`)
   const descriptor = await readFile(path, 'utf8')
@@ -81,6 +84,7 @@ export async function enablePluginDescriptor(project: string, plugin: string): P
   if (typeof descriptor !== 'object' || descriptor === null) {
     throw new Error(`course plugin descriptor not found: ${path}`)
   }
-  const enabled = { ...descriptor, EnabledByDefault: true, Installed: false }
+  const fields = Object.entries(descriptor).filter(([name]) => !namesPrograms.test(name))
+  const enabled = { ...Object.fromEntries(fields), EnabledByDefault: true, Installed: false }
   await writeFile(path, `${JSON.stringify(enabled, null, '\t')}\n`)
 }
