@@ -1,7 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { createWriteStream } from 'node:fs'
-import { realpath, rm, stat } from 'node:fs/promises'
-import { pipeline } from 'node:stream/promises'
+import { realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { movePatiently } from './move-patiently'
 
 /**
@@ -13,13 +11,13 @@ export async function replaceFile(path: string, content: AsyncIterable<Uint8Arra
   const found = await stat(target).catch(() => undefined)
   // A device or a pipe takes the content itself; moving a file onto it would put it out of use.
   if (found && !found.isFile()) {
-    await pipeline(content, createWriteStream(target))
+    await writeFile(target, content)
     return
   }
   // In a shared folder, a name that others can guess may be their link to another file of this user.
   const unfinished = `${target}.${randomBytes(4).toString('hex')}.part`
   try {
-    await pipeline(content, createWriteStream(unfinished))
+    await writeFile(unfinished, content, { flag: 'wx' })
     await movePatiently(unfinished, target)
   } catch (error) {
     await rm(unfinished, { force: true }).catch(() => {})
