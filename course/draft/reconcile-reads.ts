@@ -29,19 +29,21 @@ export type SubmitElsewhere = {
   endedAt?: number
 }
 
-/** Whether something that was read after this moment may still lack what it changed. */
-export const wasUnderWaySince = ({ submit, endedAt }: SubmitElsewhere, moment: number): boolean =>
-  (endedAt ?? submit.at + arrivesWithinMs) >= moment
+/** Whether something that was read after this moment may still lack what one of them changed. */
+export const mayLackAny = (submits: readonly SubmitElsewhere[], moment: number): boolean =>
+  submits.some(({ submit, endedAt }) => (endedAt ?? submit.at + arrivesWithinMs) >= moment)
 
-/** Whether the course may have it, as far as a look at the draft tells that was asked for then and saw this revision. */
-export const mayBeUnheardOf = (
-  { submit, arrivedAt }: SubmitElsewhere,
+/** Whether the course may have one that a look at the draft didn't show, which was asked for then and saw this revision. */
+export const mayHaveMissedAny = (
+  submits: readonly SubmitElsewhere[],
   revision: string,
   askedAt: number,
 ): boolean =>
-  arrivedAt === null
-    ? Number(submit.revision) >= Number(revision) && askedAt - submit.at < arrivesWithinMs
-    : Number(arrivedAt) > Number(revision)
+  submits.some(({ submit, arrivedAt }) =>
+    arrivedAt === null
+      ? Number(submit.revision) >= Number(revision) && askedAt - submit.at < arrivesWithinMs
+      : Number(arrivedAt) > Number(revision),
+  )
 
 type CaughtUp<S extends SentSubmit> = Omit<Reconciled<S>, 'published'> & {
   published: readonly SubmittedEdits[]

@@ -28,52 +28,23 @@ import {
 import { followTeeNames } from '../../course/draft/follow-tee-names'
 import { inWordsOfCard } from '../../course/draft/in-words-of-card'
 import { noteMadeElsewhere } from '../../course/draft/made-elsewhere'
-import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
+import type { DraftLists } from '../../course/draft/merge-drafts'
 import { withMineOverTheirs } from '../../course/draft/mine-over-theirs'
-import { nothingKnown } from '../../course/draft/reconcile-draft'
-import {
-  mayBeUnheardOf,
-  reconcileReads,
-  type SubmitElsewhere,
-  wasUnderWaySince,
-} from '../../course/draft/reconcile-reads'
 import { remembered } from '../../course/draft/remembered'
 import { withoutLines } from '../../course/draft/take-back'
 import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/unnamed-tees'
 import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
 import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
-import type { EditorDraftReply } from '../../server/types/directory-course'
-import { failureText } from '../frame/failure-text'
-import { answered } from './answered'
 import type { DraftJournal } from './draft-journal'
+import { type CourseOnPage, createDraftLoader, type FoundDraft, openedDraft } from './draft-loader'
 import { createDraftReader } from './draft-reader'
-import type { KeptDraft } from './draft-records'
 import type { DraftClient, DraftToSave } from './draft-saver'
 import { type DraftState, emptyDraftState, type MapContext, type UnreadEdits } from './draft-state'
 import { createDraftSync, type DraftNews } from './draft-sync'
 import { markGameEditsTaken } from './game-edits-log'
-import { createRetry } from './retry'
 import { withValueNames } from './value-names'
 
 type Change = (content: DraftContent) => DraftContent
-
-/** A course that others keep changing opens, too. */
-const mostReads = 4
-
-const messageOf = (error: unknown) => failureText(error, String(error))
-
-/** What the page shows of the course beside its draft. */
-export type CourseOnPage = {
-  /** The course has a new version. Resolves when the page has read it. */
-  readAgain(): Promise<void>
-  /**
-   * The server, asked at `askedAt`, said that the course is at this revision. Resolves once the page shows nothing
-   * older; true if it had to read anything again.
-   */
-  readUpTo(revision: string, askedAt: number): Promise<boolean>
-  /** What the player submitted is part of the course, and no answer has said so. */
-  tellWentIn?(): void
-}
 
 /** The map with the submitted edits in it, as later edits are compared with that. */
 function withPublishedEdits(
@@ -101,16 +72,6 @@ export function createDraftStore(
 
   const listeners = new Set<() => void>()
   const reader = createDraftReader()
-  const retry = createRetry()
-  /** The draft as it was read, while it waits for the card that its edits are about. */
-  let opened: Awaited<ReturnType<typeof readWithCourse>> | null = null
-  let isOpen = false
-  let retryCard: (() => unknown) | undefined
-  /** The page begins to read the course after that. */
-  const createdAt = Date.now()
-  /** When the page last had an answer about the course. */
-  let courseReadAt = 0
-
   /** As the map's page has read the course. */
   let readMap: MapContext | null = null
   const publishedMap = remembered(withPublishedEdits)
@@ -214,146 +175,34 @@ export function createDraftStore(
     learn({ unread: state.unread.filter(({ since }) => since > askedAt) })
   }
 
-  // Loading
+  // What the server says
 
-  const notedSubmits = () => journal.submits().catch((): SubmitElsewhere[] => [])
+  const loader = createDraftLoader(courseId, client, journal, course, {
+    ...sync,
+    isLoaded: () => state.isLoaded,
+    begin,
+    tellFailure: saveError => learn({ saveError }),
+  })
 
-  /**
-   * The draft, and the course as it belongs to it. What the page reads of the course after the draft may have
-   * that draft in it already, submitted in another window: the player's choices would then look taken back. So
-   * the draft is read again after that, until no new version came in between.
-   */
-  async function readWithCourse() {
-    const keptHere = journal.read().catch((): KeptDraft[] => [])
-    const replies: EditorDraftReply[] = []
-    let kept: KeptDraft[]
-    let elsewhere: SubmitElsewhere[]
-    let askedAt: number
-    let isCourseNewer: boolean
-    do {
-      askedAt = Date.now()
-      const reply = await answered(client.getEditorDraft(courseId))
-      const isNewVersion = reply.revision !== replies.at(-1)?.revision
-      replies.push(reply)
-      kept = await keptHere
-      // What was read beside the draft may be older than it.
-      const isUnsure = (await notedSubmits()).some(one => wasUnderWaySince(one, createdAt))
-      const moment = isUnsure ? Date.now() : askedAt
-      const isRead = isNewVersion && (await answered(course.readUpTo(reply.revision, moment)))
-      elsewhere = await notedSubmits()
-      const mayBeNewer =
-        isRead || (courseReadAt >= askedAt && mayHaveMissed(elsewhere, reply, askedAt))
-      isCourseNewer = mayBeNewer && (reply.draft !== null || kept.length > 0)
-    } while (isCourseNewer && replies.length < mostReads)
-    return { replies, kept, elsewhere, askedAt }
-  }
-
-  const mayHaveMissed = (
-    submits: readonly SubmitElsewhere[],
-    { revision }: EditorDraftReply,
-    askedAt: number,
-  ) => submits.some(one => mayBeUnheardOf(one, revision, askedAt))
-
-  /**
-   * Reads something of the course for a page. Before that sees it, the draft knows what of it the player has
-   * submitted in another window: what they set back to the course's value would otherwise look taken back.
-   */
-  async function readCourse<Answer>(read: () => Promise<Answer>): Promise<Answer> {
-    if (!isStored) return read()
-    for (;;) {
-      const revision = sync.revision()
-      const askedAt = Date.now()
-      const answer = await read()
-      courseReadAt = Date.now()
-      const submits = await notedSubmits()
-      if (!isOpen) return answer
-      if (state.isLoaded) await sync.courseWasRead(submits)
-      else if (opened && mayHaveMissed(submits, opened.replies.at(-1)!, opened.askedAt)) {
-        // It waits for the card, which may be this.
-        opened = null
-        void load()
-      }
-      const isOlder =
-        revision === null
-          ? state.isLoaded && submits.some(one => wasUnderWaySince(one, askedAt))
-          : sync.revision() !== revision
-      if (!isOlder) return answer
-    }
-  }
-
-  async function load() {
-    try {
-      const read = await readWithCourse()
-      // By now another store may hold this course's draft.
-      if (!isOpen) return
-      opened = read
-      learn({ saveError: null })
-      openReply()
-      // The card may have been given up before this draft, which needs it, was there.
-      if (!state.isLoaded) retryCard?.()
-    } catch (error) {
-      learn({ saveError: messageOf(error) })
-      retryLater(load)
-    }
-  }
-
-  /** Edits of the card are read with the card at hand, so that they may have to wait for it. */
-  function openReply() {
-    if (!opened || state.isLoaded) return
-    const { replies, kept, elsewhere, askedAt } = opened
-    const { draft, revision } = replies.at(-1)!
-    const stored = draft?.batches ?? []
-    const [own, ...others] = kept.map(({ known, mine: left }) => {
-      const mine = { ...left, lists: reworded(left.lists) }
-      return reconcileReads({ known, mine }, replies, elsewhere, Date.now(), reworded)
-    })
-    // What further windows have left was done beside this, to the draft that the server has.
-    const rest = others.reduce(
-      (merged, other) => mergeDraftLists(reworded(stored), other.mine.lists, merged),
-      own?.mine.lists ?? stored,
-    )
-    const split = splitDraftLists(rest)
-    if (split.card.length > 0 && !state.card) return
-    opened = null
-    for (const one of [own, ...others]) wentIn(one?.published ?? [], rest)
-
+  function begin(found: FoundDraft): boolean {
+    const { lists, revision, baseRevision, known, published, stuck } = openedDraft(found, reworded)
+    const split = splitDraftLists(lists)
+    if (split.card.length > 0 && !state.card) return false
+    wentIn(published, lists)
+    const { kept, askedAt } = found
     const read = draftFromLists(split, state.card, courseId)
     const named = { ...read, drafts: withValueNames(read.drafts) }
     const content = kept.reduce(
       (all, { unnamed }) => (unnamed ? withUnnamedTees(all, unnamed) : all),
       named,
     )
-    // What an emptied draft was once based on says nothing of the edits to come.
-    const hasChanges = draft?.batches.some(list => list.length > 0)
-    const base = own ? own.mine.baseRevision : hasChanges ? draft?.baseRevision : null
-    sync.begin(
-      own?.known ?? {
-        ...nothingKnown,
-        baseRevision: draft?.baseRevision ?? revision,
-        lists: stored,
-        updatedAt: draft?.updatedAt ?? null,
-        revision,
-      },
-      askedAt,
-      kept.length > 0,
-    )
+    sync.begin(known, askedAt, kept.length > 0)
     shownRevision = revision
-    learn({
-      content,
-      baseRevision: (rest.length > 0 && base) || revision,
-      isLoaded: true,
-      saveError: null,
-      stuck: [own, ...others].flatMap(one => one?.stuck ?? []),
-    })
+    learn({ content, baseRevision, isLoaded: true, saveError: null, stuck })
     sync.recogniseStored()
     if (kept.length > 0) sync.saveSoon()
+    return true
   }
-
-  function retryLater(work: () => unknown) {
-    if (isOpen) retry.later(work)
-  }
-
-  // What the server says
 
   /** A submit that is awaited tells the player itself how it went. */
   let isAwaited = false
@@ -404,22 +253,15 @@ export function createDraftStore(
 
     lists,
 
-    open() {
-      isOpen = true
-      if (!state.isLoaded) void load()
-    },
-
+    open: loader.open,
     close() {
-      isOpen = false
-      retry.cancel()
+      loader.close()
       sync.close()
     },
 
     retrySave() {
-      if (state.isLoaded) return sync.saveNow(true)
-      retry.cancel()
-      if (opened) retryCard?.()
-      else void load()
+      if (state.isLoaded) sync.saveNow(true)
+      else loader.retry()
     },
 
     /** Whether nothing would be lost without this store. */
@@ -436,16 +278,9 @@ export function createDraftStore(
       learn({ card, content, notes: isMoved ? withoutNotes(state.notes, parts) : state.notes })
       // Saved now: once submitted elsewhere, it would be hard to recognise in its old wording.
       if (isMoved) sync.saveSoon()
-      openReply()
+      loader.cardIsThere()
     },
-
-    /** The card could not be read. A draft that waits for it shows the error. */
-    missCard(error: Error, retry: () => unknown) {
-      retryCard = retry
-      if (!opened) return
-      learn({ saveError: messageOf(error) })
-      retryLater(retry)
-    },
+    missCard: loader.missCard,
 
     edit: (change: Change) => put(noted(change, noteEdit)),
     /** For edits by the running game or from the list of changes. */
@@ -473,7 +308,8 @@ export function createDraftStore(
     },
 
     courseChanged,
-    readCourse,
+    readCourse: <Answer>(read: () => Promise<Answer>) =>
+      isStored ? loader.readCourse(read) : read(),
 
     /** What was submitted already stays on the course, and in its history. */
     empty() {

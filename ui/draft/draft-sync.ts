@@ -14,7 +14,7 @@ import {
   submitArrived,
 } from '../../course/draft/reconcile-draft'
 import {
-  mayBeUnheardOf,
+  mayHaveMissedAny,
   reconcileReads,
   type SubmitElsewhere,
 } from '../../course/draft/reconcile-reads'
@@ -69,6 +69,8 @@ export type DraftAtPage = {
   failure(): string | null
   tellFailure(why: string | null): void
 }
+
+export type DraftSync = ReturnType<typeof createDraftSync>
 
 export function createDraftSync(
   courseId: string,
@@ -293,7 +295,7 @@ export function createDraftSync(
     async courseWasRead(submits: readonly SubmitElsewhere[]) {
       const isUnsure = () =>
         (known.submit !== null && !known.submit.isOut) ||
-        submits.some(one => mayBeUnheardOf(one, known.revision ?? '0', known.askedAt))
+        mayHaveMissedAny(submits, known.revision ?? '0', known.askedAt)
       for (let tries = 0; tries < mostCatchUps && isUnsure(); tries++) {
         if (page.isSubmitting()) {
           // Nothing has gone in so far. A submit may take minutes to say so.
