@@ -40,40 +40,44 @@ export type SentSave = {
   since: string | null
 }
 
+/** What the server has, as far as this page knows. */
+export type ServerDraft =
+  /** After a submit, which takes the draft away, an empty one is to be saved in its place. */
+  | { state: 'missing' | 'submitted' }
+  /** Thrown away by the player, it is there until the next save. Whatever of it has gone in stays on the course. */
+  | { state: 'stored' | 'thrownAway'; updatedAt: string }
+  /** By this page, which has yet to look whether another machine has begun one, too. */
+  | { state: 'begun'; updatedAt: string; at: number }
+
+export const stampOf = (server: ServerDraft): string | null =>
+  'updatedAt' in server ? server.updatedAt : null
+
 export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   /** What the server had when that was last certain. */
   baseRevision: string
   lists: DraftLists
-  /** The server's stamp; null while it has no draft. */
-  updatedAt: string | null
+  server: ServerDraft
   /** The course's revision then. */
   revision: string | null
-  /** A submit has taken the draft away, and an empty one is to be saved in its place. */
-  isTakenAway: boolean
-  /** When this page began the draft, until it has looked whether another machine did so, too. */
-  begunAt?: number
-  /** The player has thrown it away since. Whatever of it has gone in stays on the course. */
-  isThrownAway?: boolean
   /** Saves whose outcome nobody knows. */
   saves: readonly SentSave[]
   /** A submit whose outcome nobody knows. */
   submit: Submit | null
   /** When the server was last asked for the draft. */
   askedAt: number
-  /** When it last said what it has; 0 when something was sent since without an answer. */
-  heardAt: number
+  /** When it last said what it has; null when something was sent since without an answer. */
+  heardAt: number | null
 }
 
 export const nothingKnown: KnownDraft<never> = {
   baseRevision: '0',
   lists: [],
-  updatedAt: null,
+  server: { state: 'missing' },
   revision: null,
-  isTakenAway: false,
   saves: [],
   submit: null,
   askedAt: 0,
-  heardAt: 0,
+  heardAt: null,
 }
 
 const mostSaves = 20
@@ -86,8 +90,8 @@ export const saveSent = <S extends SentSubmit>(
   at: number,
 ): KnownDraft<S> => ({
   ...known,
-  saves: [...known.saves.slice(1 - mostSaves), { lists, at, since: known.updatedAt }],
-  heardAt: 0,
+  saves: [...known.saves.slice(1 - mostSaves), { lists, at, since: stampOf(known.server) }],
+  heardAt: null,
 })
 
 /** The server has not taken it. */
@@ -104,19 +108,25 @@ const stillUnderWay = (saves: readonly SentSave[], updatedAt: string | null, now
 
 export const saveAnswered = <S extends SentSubmit>(
   known: KnownDraft<S>,
-  saved: { baseRevision: string; lists: DraftLists; updatedAt: string },
+  { updatedAt, ...saved }: Mine & { updatedAt: string },
   now: number,
-): KnownDraft<S> => ({
-  ...known,
-  ...saved,
-  begunAt: known.updatedAt === null && saved.lists.length > 0 ? now : undefined,
-  isTakenAway: false,
-  isThrownAway: false,
-  saves: stillUnderWay(known.saves, saved.updatedAt, now).filter(
-    ({ lists }) => lists !== saved.lists,
-  ),
-  heardAt: now,
-})
+): KnownDraft<S> => {
+  const isFirst = stampOf(known.server) === null && saved.lists.length > 0
+  return {
+    ...known,
+    ...saved,
+    server: isFirst ? { state: 'begun', updatedAt, at: now } : { state: 'stored', updatedAt },
+    saves: stillUnderWay(known.saves, updatedAt, now).filter(({ lists }) => lists !== saved.lists),
+    heardAt: now,
+  }
+}
+
+/** By the player. */
+export function thrownAway<S extends SentSubmit>(known: KnownDraft<S>): KnownDraft<S> {
+  const updatedAt = stampOf(known.server)
+  const server = updatedAt === null ? known.server : ({ state: 'thrownAway', updatedAt } as const)
+  return { ...known, server, submit: null }
+}
 
 export type Mine = { lists: DraftLists; baseRevision: string }
 
@@ -131,15 +141,14 @@ export function submitArrived<S extends SentSubmit>(
   mine: Mine,
   revision: string,
 ): { known: KnownDraft<S>; mine: Mine; stuck: EditsSince['stuck'] } {
-  const sent = known.isThrownAway ? { ...submit, draft: [] } : submit
+  const isThrownAway = known.server.state === 'thrownAway'
+  const sent = isThrownAway ? { ...submit, draft: [] } : submit
   const { lists, stuck } = editsSinceSubmit(sent, mine.lists)
   return {
     known: {
       ...known,
       lists: [],
-      updatedAt: null,
-      isTakenAway: true,
-      isThrownAway: false,
+      server: { state: 'submitted' },
       revision,
       submit: null,
     },
@@ -183,15 +192,17 @@ export function reconcileDraft<S extends SentSubmit>(
     : { known, mine, stuck: [] }
   const batches = draft?.batches ?? []
   const updatedAt = draft?.updatedAt ?? null
-  const next = {
+  const isSameDraft = updatedAt === stampOf(known.server)
+  const isThrownAway = isSameDraft && after.known.server.state === 'thrownAway'
+  const next: KnownDraft<S> = {
     ...after.known,
     saves: stillUnderWay(known.saves, updatedAt, now),
     revision,
     baseRevision: draft?.baseRevision ?? revision,
-    updatedAt,
-    isTakenAway: false,
-    begunAt: undefined,
-    isThrownAway: after.known.isThrownAway && updatedAt === known.updatedAt,
+    server:
+      updatedAt === null
+        ? { state: 'missing' }
+        : { state: isThrownAway ? 'thrownAway' : 'stored', updatedAt },
     heardAt: now,
   }
   const answer = (lists: DraftLists, merged = after.mine) => ({
@@ -200,7 +211,7 @@ export function reconcileDraft<S extends SentSubmit>(
     published,
     stuck: after.stuck,
   })
-  if (!published && next.updatedAt === known.updatedAt) return answer(known.lists)
+  if (!published && isSameDraft) return answer(known.lists)
   // One that went away without a new version was not submitted: this page's is all there is.
   if (!draft) return answer([])
   if (!published) {
@@ -222,11 +233,11 @@ export function reconcileDraft<S extends SentSubmit>(
   const isBack = isPartlyIn(rest, batches)
   const earlier = published
     ? [rest]
-    : known.saves.filter(save => save.since === known.updatedAt).map(({ lists }) => lists)
+    : known.saves.filter(save => save.since === stampOf(known.server)).map(({ lists }) => lists)
   // Of two drafts that are begun at the same moment, the server keeps the later one.
   const isReplaced =
-    known.begunAt !== undefined &&
-    now - known.begunAt < begunTogetherMs &&
+    known.server.state === 'begun' &&
+    now - known.server.at < begunTogetherMs &&
     !haveThingsInCommon(known.lists, batches)
   const merged = mergeDraftLists(
     isReplaced ? [] : isBack ? rest : after.known.lists,
@@ -258,7 +269,8 @@ function publishedSince<S extends SentSubmit>(
   known: KnownDraft<S>,
   { draft, revision }: ReadDraft,
 ): SubmittedEdits | null {
-  const { submit, lists, updatedAt } = known
+  const { submit, lists } = known
+  const updatedAt = stampOf(known.server)
   if (!submit || submit.isOut) {
     const isGone = updatedAt !== null && revision !== known.revision && !isStillThere(draft, lists)
     // What was taken back here meanwhile may have been meant to go in there.

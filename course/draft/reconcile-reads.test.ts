@@ -24,7 +24,7 @@ const knownAs = (lists: DraftLists): KnownDraft<SentSubmit> => ({
   baseRevision: '1',
   revision: '1',
   lists,
-  updatedAt: stampAt(1),
+  server: { state: 'stored', updatedAt: stampAt(1) },
 })
 const submitOf = (id: string, second: number, draft: DraftLists): SentSubmit => {
   const { batches: _, ...stored } = storedAt(second, draft)
@@ -136,7 +136,7 @@ test('an edit that was taken out stays out when another window submits one part 
 
 test('what another window adds to a first save that went unheard, and takes out again, stays out', () => {
   const first = [[tree(1)]]
-  const known = saveSent({ ...knownAs([]), updatedAt: null }, first, 0)
+  const known = saveSent({ ...knownAs([]), server: { state: 'missing' } }, first, 0)
   const baseRevision = '1'
   const added = { draft: storedAt(2, [[tree(1)], [grass]]), revision: '1' }
   const seen = reconcileReads({ known, mine: { baseRevision, lists: first } }, [added], [], 0)

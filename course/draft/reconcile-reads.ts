@@ -17,6 +17,7 @@ import {
   type Reconciled,
   reconcileDraft,
   type SentSubmit,
+  stampOf,
   submitArrived,
 } from './reconcile-draft'
 
@@ -52,7 +53,8 @@ type CaughtUp<S extends SentSubmit> = Omit<Reconciled<S>, 'published'> & {
 /** Whether it tells of the server's draft as it was later than what this window knows. */
 function isSentAfter({ revision, stored }: SentSubmit, known: KnownDraft<SentSubmit>): boolean {
   if (revision !== known.revision) return Number(revision) > Number(known.revision)
-  return stored !== null && Date.parse(stored.updatedAt) >= Date.parse(known.updatedAt ?? '1970')
+  const stamp = stampOf(known.server) ?? '1970'
+  return stored !== null && Date.parse(stored.updatedAt) >= Date.parse(stamp)
 }
 
 const asItWasSent = ({ stored, draft, revision }: SentSubmit): ReadDraft => ({

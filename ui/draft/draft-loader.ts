@@ -210,7 +210,7 @@ export function openedDraft(
       ...nothingKnown,
       baseRevision: draft?.baseRevision ?? revision,
       lists: stored,
-      updatedAt: draft?.updatedAt ?? null,
+      ...(draft && { server: { state: 'stored', updatedAt: draft.updatedAt } as const }),
       revision,
     },
     published: windows.flatMap(({ published }) => published),

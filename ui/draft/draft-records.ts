@@ -1,7 +1,7 @@
 /** Drafts in this browser's database. A transaction is on the disk once it is done. */
 import type { DraftContent } from '../../course/draft/draft-content'
 import type { DraftLists } from '../../course/draft/merge-drafts'
-import type { KnownDraft } from '../../course/draft/reconcile-draft'
+import type { KnownDraft, ServerDraft } from '../../course/draft/reconcile-draft'
 import { databaseOpener, ended, resultOf } from '../frame/page-database'
 import type { DraftToSave } from './draft-saver'
 import type { Publish } from './draft-state'
@@ -32,9 +32,34 @@ export async function readRecord(key: string): Promise<KeptDraft | null> {
     resultOf(transaction.objectStore(lists).getAll(listsOf(key))),
   ])
   if (!record) return null
+  const known = withServerDraft(record.known)
   const stored = new Map(keys.map((one, index) => [(one as [string, number])[1], values[index]]))
   // Records of earlier versions hold some of these parts themselves.
-  return withLongParts(record, part => (typeof part === 'number' ? (stored.get(part) ?? []) : part))
+  return withLongParts({ ...record, known }, part =>
+    typeof part === 'number' ? (stored.get(part) ?? []) : part,
+  )
+}
+
+/** What the server has of the draft was once told in four fields. */
+type EarlierFields = {
+  updatedAt: string | null
+  isTakenAway: boolean
+  begunAt?: number
+  isThrownAway?: boolean
+}
+
+function withServerDraft(known: KeptDraft['known']): KeptDraft['known'] {
+  if (known.server) return known
+  const { updatedAt, isTakenAway, begunAt, isThrownAway, ...others } = known as typeof known &
+    EarlierFields
+  if (updatedAt === null) {
+    return { ...others, server: { state: isTakenAway ? 'submitted' : 'missing' } }
+  }
+  const server: ServerDraft =
+    begunAt === undefined || isThrownAway
+      ? { state: isThrownAway ? 'thrownAway' : 'stored', updatedAt }
+      : { state: 'begun', updatedAt, at: begunAt }
+  return { ...others, server }
 }
 
 /**

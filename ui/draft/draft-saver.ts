@@ -3,7 +3,7 @@
 import { commonListPrefix } from '../../course/draft/draft-lists'
 import { batchJsonLength } from '../../course/draft/map-history'
 import type { DraftLists } from '../../course/draft/merge-drafts'
-import type { KnownDraft } from '../../course/draft/reconcile-draft'
+import { type KnownDraft, stampOf } from '../../course/draft/reconcile-draft'
 import type { directoryEndpoints } from '../../server/directory'
 
 export type DraftClient = Pick<
@@ -21,8 +21,8 @@ export type DraftToSave = { baseRevision: string; lists: DraftLists }
 
 /** Whether the server has all of it already, when nothing is on its way there. */
 export const isStoredAt = (known: KnownDraft, { baseRevision, lists }: DraftToSave) =>
-  !known.isTakenAway &&
-  (known.baseRevision === baseRevision || known.updatedAt === null) &&
+  known.server.state !== 'submitted' &&
+  (known.server.state === 'missing' || known.baseRevision === baseRevision) &&
   known.lists.length === lists.length &&
   commonListPrefix(known.lists, lists) === lists.length
 
@@ -33,7 +33,7 @@ export async function sendDraft(
   known: KnownDraft,
   { baseRevision, lists }: DraftToSave,
 ): Promise<string | undefined> {
-  const { updatedAt: since } = known
+  const since = stampOf(known.server)
   if (since) {
     // Also where nothing stays: a save of everything would undo what another window has saved.
     const keep = commonListPrefix(known.lists, lists)
@@ -57,9 +57,10 @@ export async function sendDraft(
 export function sendDraftLast(
   client: DraftClient,
   courseId: string,
-  { updatedAt: since, lists: stored }: KnownDraft,
+  { server, lists: stored }: KnownDraft,
   { baseRevision, lists }: DraftToSave,
 ): boolean {
+  const since = stampOf(server)
   if (since === null) return false
   const keep = commonListPrefix(stored, lists)
   const append = lists.slice(keep)

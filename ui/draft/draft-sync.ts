@@ -11,7 +11,9 @@ import {
   saveAnswered,
   saveRefused,
   saveSent,
+  stampOf,
   submitArrived,
+  thrownAway,
 } from '../../course/draft/reconcile-draft'
 import {
   mayHaveMissedAny,
@@ -161,7 +163,7 @@ export function createDraftSync(
     const result = submitArrived(known, submit, mine, revision)
     // A draft that was read with the new version, or a later one, was begun after the submit had taken the old one.
     const isReadSince = Number(known.revision) >= Number(revision)
-    const heardAt = how === 'new' ? Date.now() : 0
+    const heardAt = how === 'new' ? Date.now() : null
     known = { ...(isReadSince ? { ...known, submit: null } : result.known), heardAt }
     page.take({ ...result, published: [submit] })
     void keep()
@@ -208,10 +210,9 @@ export function createDraftSync(
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
   const hasToAsk = () =>
     known.submit !== null ||
-    known.begunAt !== undefined ||
-    Date.now() - known.heardAt > certainForMs ||
+    Date.now() - (known.heardAt ?? 0) > certainForMs ||
     // The server takes a first save whatever was saved meanwhile.
-    (known.updatedAt === null && !known.isTakenAway)
+    ['missing', 'begun'].includes(known.server.state)
 
   // Saving
 
@@ -253,7 +254,7 @@ export function createDraftSync(
       page.tellFailure(null)
       // Nothing else tells an idle player that it went in after all, or what another machine has begun.
       const isUnsure = known.submit && Date.now() - known.submit.at < arrivesWithinMs
-      if (isUnsure || known.begunAt !== undefined) saveLater()
+      if (isUnsure || known.server.state === 'begun') saveLater()
       else retry.reset()
     } catch (error) {
       // Only the question failed whether the draft was changed elsewhere.
@@ -332,14 +333,14 @@ export function createDraftSync(
     /** The player comes back to this window, perhaps from another one. */
     comeBack() {
       if (!page.mine()) return
-      known = { ...known, heardAt: 0 }
+      known = { ...known, heardAt: null }
       saveNow()
     },
     /** The page may end any moment now. */
     endPage() {
       const mine = page.mine()
       if (!mine) return
-      const isToSend = !known.submit && known.heardAt > 0 && !isStoredAt(known, mine)
+      const isToSend = !known.submit && known.heardAt !== null && !isStoredAt(known, mine)
       const isSent = isToSend && sendDraftLast(client, courseId, known, mine)
       // It may arrive after the next page has asked for the draft.
       if (isSent) known = saveSent(known, mine.lists, Date.now())
@@ -373,7 +374,7 @@ export function createDraftSync(
         await atMost(mostCourseReadMs, courseRead)
         const mine = page.mine()
         // Edits made meanwhile may be on their way.
-        if (known.heardAt > 0 && mine && isStoredAt(known, mine)) {
+        if (known.heardAt !== null && mine && isStoredAt(known, mine)) {
           return { isEarlierOut: known.submit?.hadDraft === true }
         }
       }
@@ -386,7 +387,8 @@ export function createDraftSync(
     /** Resolves once it may leave, for the first time or again. */
     async submitting(submit: NewPublish | Publish): Promise<Publish> {
       const draft = page.mine()?.lists ?? []
-      const { baseRevision, updatedAt } = known
+      const { baseRevision } = known
+      const updatedAt = stampOf(known.server)
       // For this window, what counts of a submit that is sent again is the draft at the first try. The others are
       // told how the server's draft is now.
       const stored = updatedAt && sameLists(known.lists, draft) ? { baseRevision, updatedAt } : null
@@ -404,6 +406,6 @@ export function createDraftSync(
     forgetSubmit: () => know({ ...known, submit: null }),
 
     /** The player has thrown the draft away. */
-    forgetDraft: () => void know({ ...known, submit: null, isThrownAway: true }),
+    forgetDraft: () => void know(thrownAway(known)),
   }
 }
