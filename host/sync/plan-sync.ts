@@ -1,4 +1,6 @@
-import { join } from 'node:path'
+import { realpath } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { resolveInside } from '../files/resolve-inside'
 import { type ContentManifest, type ManifestFile, staysInside } from './content-manifest'
 import { hasChunkFile } from './fetch-missing-chunks'
 import { foldedPath } from './folded-path'
@@ -45,7 +47,8 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const installedFiles = before?.files ?? []
   const installed = byPath(installedFiles.filter(file => staysInside(file.path, run.installDir)))
   const installedPaths = before && [...installed.keys()]
-  const stale = new Set([...installed.keys()].filter(path => !wanted.has(path)))
+  const unwanted = [...installed.values()].filter(file => !wanted.has(file.path))
+  const stale = await findStale(run.installDir, unwanted)
 
   const earlier = await readSyncProgressFile(run.installDir)
   const isWanted = (path: string, sha256: string) => wanted.get(path) === sha256
@@ -101,6 +104,22 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   run.bytesBefore = before ? 0 : distinctBytes(files) - toFetch
   run.bytesTotal = run.bytesBefore + toFetch
   return plan
+}
+
+/**
+ * Answers which files of the earlier version may be deleted. The folder may be somebody else's copy, whose
+ * manifest lists what links lead to: out there, only the exact content that it tells of is the game's.
+ */
+async function findStale(installDir: string, files: ManifestFile[]): Promise<Set<string>> {
+  const root = await realpath(installDir)
+  const stale = new Set<string>()
+  for (const { path, sha256 } of files) {
+    const target = join(installDir, path)
+    const folder = await realpath(dirname(target)).catch(() => root)
+    const isInside = resolveInside(root, join(folder, basename(target))) !== undefined
+    if (isInside || (await hashFile(target).catch(() => '')) === sha256) stale.add(path)
+  }
+  return stale
 }
 
 /** The last entry of a path counts. */

@@ -1,4 +1,4 @@
-import { readdir, rm } from 'node:fs/promises'
+import { readdir, rm, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { blobsOf, type ManifestFile } from './content-manifest'
 import { hashFile } from './hash'
@@ -17,6 +17,8 @@ export async function reuseScratchFolder(
   files: readonly ManifestFile[],
 ): Promise<Map<string, string>> {
   const whole = new Map<string, string>()
+  // In a copy of the game from somebody else, it may be a link to any folder. A real one stays.
+  await unlink(scratchDir).catch(() => {})
   const names = await readdir(scratchDir).catch(() => [])
   if (names.length === 0) return whole
   const blobs = new Set(files.flatMap(blobsOf))

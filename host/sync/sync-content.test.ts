@@ -592,3 +592,23 @@ test('a damaged installed manifest never leads a deletion out of the folder', as
   expect(await bench.sync()).toMatchObject({ ok: true, filesDeleted: 0 })
   expect(await readFile(outside, 'utf8')).toBe('mine')
 })
+
+test("links in somebody else's copy of the game lead no deletion out of the folder", async () => {
+  const bench = await syncBench()
+  const { folder, installDir } = bench
+  await bench.feed.publish({ version: '1', content: { 'Game.sh': 'run', 'Old/gone.pak': 'old' } })
+  await bench.sync()
+  const documents = join(folder, 'Documents')
+  await mkdir(documents)
+  await writeFile(join(documents, 'thesis.txt'), 'mine')
+  await symlink(documents, join(installDir, '.qzchunks'), 'junction')
+  await symlink(documents, join(installDir, 'Links'), 'junction')
+  const path = join(installDir, '.qzmanifest.json')
+  const manifest: ContentManifest = JSON.parse(await readFile(path, 'utf8'))
+  manifest.files.push({ path: 'Links/thesis.txt', sha256: 'x', size: 4 })
+  await writeFile(path, JSON.stringify(manifest))
+
+  await bench.feed.publish({ version: '2', content: { 'Game.sh': 'run faster' } })
+  expect(await bench.sync()).toMatchObject({ ok: true })
+  expect(await readFile(join(documents, 'thesis.txt'), 'utf8')).toBe('mine')
+})
