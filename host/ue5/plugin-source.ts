@@ -1,7 +1,9 @@
 /** The archived source of a published version, put back into an editor project. */
-import { mkdir, mkdtemp, readdir, rm, rmdir, stat, writeFile } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { mkdir, readdir, readFile, rm, rmdir, stat, writeFile } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import type { ApiAuth } from '../../bridge/types/sync'
+import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
 import { resolveInside } from '../files/resolve-inside'
 import type { HostContext } from '../host-context'
@@ -11,21 +13,34 @@ import { extractZipEntry, readZipDirectory } from '../zip/read-zip'
 import { isPluginName } from './course-plugin-name'
 import { pluginHasFiles, pluginsFolder } from './course-plugins'
 import { contentDescriptor, isPluginContent } from './foreign-content'
-import { withProjectNoted } from './work-in-projects'
 
 interface ArchivedSource {
   zipPath: string
   plugin: string
 }
 
-const sourcesOf = (projectFolder: string) => join(projectFolder, 'Saved', 'PluginSources')
+const sourceFolder = (project: string, name: string) =>
+  join(project, 'Saved', 'PluginSources', name)
 
-/** What a launcher that was killed has left there. Those since `startedAt` may be in use. */
-export async function clearPluginSources(projectFolder: string, startedAt: number): Promise<void> {
-  for (const name of await readdir(sourcesOf(projectFolder)).catch(() => [])) {
-    const folder = join(sourcesOf(projectFolder), name)
-    const found = await stat(folder).catch(() => undefined)
-    if (found && found.mtimeMs < startedAt) await rm(folder, { recursive: true, force: true })
+type Place = Pick<HostContext, 'userDataFolder'>
+
+/** A file for each source folder, by its name, that says in which project it is. */
+const notesOf = ({ userDataFolder }: Place) => join(userDataFolder, 'plugin-sources')
+
+/**
+ * Removes what a launcher that was killed has left; folders since `startedAt` may be in use. Nothing is looked for
+ * in the project: in somebody else's, a link could lead to any folder.
+ */
+export async function clearPluginSources(place: Place, startedAt: number): Promise<void> {
+  for (const name of await readdir(notesOf(place)).catch(() => [])) {
+    const note = join(notesOf(place), name)
+    const since = (await stat(note).catch(() => undefined))?.mtimeMs
+    if (since === undefined || since >= startedAt) continue
+    const project = await readFile(note, 'utf8')
+    // Its disk may be away for now.
+    if (!(await exists(project))) continue
+    await rm(sourceFolder(project, name), { recursive: true, force: true })
+    await rm(note, { force: true })
   }
 }
 
@@ -33,8 +48,8 @@ export async function clearPluginSources(projectFolder: string, startedAt: numbe
  * Downloads the archive into a folder of the project, since it can be larger than the memory,
  * and removes what is left there when the work ends.
  */
-export function withArchivedSource<T>(
-  host: Pick<HostContext, 'userDataFolder'>,
+export async function withArchivedSource<T>(
+  host: Place,
   auth: ApiAuth,
   source: {
     projectFolder: string
@@ -47,21 +62,24 @@ export function withArchivedSource<T>(
   work: (archive: ArchivedSource) => Promise<T>,
 ): Promise<T> {
   const { projectFolder, courseId, versionId, what = 'plugin-source download', signal } = source
-  return withProjectNoted(host, projectFolder, async () => {
-    const parent = sourcesOf(projectFolder)
-    await mkdir(parent, { recursive: true })
-    const folder = await mkdtemp(join(parent, 'source-'))
-    try {
-      const courses = coursesServer(auth, 'source download url', signal)
-      const { downloadUrl } = await courses.getVersionSourceUrl(courseId, versionId)
-      if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
-      const zipPath = join(folder, 'source.zip')
-      await downloadStoredFile(downloadUrl, zipPath, { what, signal })
-      return await work({ zipPath, plugin: await archivePluginName(zipPath) })
-    } finally {
-      await rm(folder, { recursive: true, force: true }).catch(() => {})
-    }
-  })
+  const name = randomUUID()
+  const note = join(notesOf(host), name)
+  const folder = sourceFolder(projectFolder, name)
+  await mkdir(notesOf(host), { recursive: true })
+  await writeFile(note, projectFolder)
+  try {
+    await mkdir(folder, { recursive: true })
+    const courses = coursesServer(auth, 'source download url', signal)
+    const { downloadUrl } = await courses.getVersionSourceUrl(courseId, versionId)
+    if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
+    const zipPath = join(folder, 'source.zip')
+    await downloadStoredFile(downloadUrl, zipPath, { what, signal })
+    return await work({ zipPath, plugin: await archivePluginName(zipPath) })
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+      .then(() => rm(note))
+      .catch(() => {})
+  }
 }
 
 /** The plugin is named by its descriptor at the archive's root. */

@@ -33,8 +33,8 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
       await restoreParkedPlugins(project, startedAt)
       await restoreLeftMirrorFiles(project)
       await clearStaging(project)
-      await clearPluginSources(project, startedAt)
     })
+    await clearPluginSources(host, startedAt)
   }
   // Nobody should have to look for upgrades to find their own plugin again.
   oneAtATime(clearUpAfterLastRun).catch(error => console.error(`[recook] ${errorMessage(error)}`))

@@ -200,7 +200,7 @@ test.each([
 })
 
 test("in somebody else's project nothing is cleared up", async () => {
-  const { root, auth, settings, start } = await editorWorld()
+  const { root, call, auth, settings, start } = await editorWorld()
   const project = join(root, 'theirs')
   const thesis = join(root, 'Documents', 'thesis.txt')
   const rescue = join(project, 'Saved', 'CourseRescue', 'x', 'MirrorBackup')
@@ -219,6 +219,8 @@ test("in somebody else's project nothing is cleared up", async () => {
   await writeFile(note, '')
   await utimes(note, 0, 0)
   settings.installDir = project
+  // Work there that failed is no leave to touch anything but what it has left itself.
+  await expect(call('restoreCourseSource', auth, courseId, 'none')).rejects.toThrow()
   await start().call('recookScan', auth)
   expect(await readFile(thesis, 'utf8')).toBe('mine')
 })
