@@ -5,12 +5,17 @@ import { rememberedOf } from '../course/draft/remembered-of'
 import { applyRockEdits, rockKey } from '../course/draft/rock-edits'
 import { treeEditsOf } from '../course/draft/tree-tile-edits'
 import type { Point, Projector } from '../course/geometry/point'
-import { pointInRing } from '../course/geometry/point-in-ring'
 import type { TreeTileRow } from '../course/sources/trees/tree-tile-row'
 import { layerChangesIn } from '../ui/studio/map/drafted-course'
 import { plantPlaces, rockBox } from '../ui/studio/trees/course-plants'
 import { courseTreeMix } from '../ui/studio/trees/course-tree-style'
-import { areaSpacing, foldTreeAreaOps, treeAreaShapes } from '../ui/studio/trees/drawn-tree-areas'
+import {
+  areaSpacing,
+  distanceToAreaOutlines,
+  foldTreeAreaOps,
+  treeAreaShapeAt,
+  treeAreaShapes,
+} from '../ui/studio/trees/drawn-tree-areas'
 import { bareSite } from '../ui/studio/trees/plant-state'
 import { createPlantStore } from '../ui/studio/trees/plant-store'
 import { speciesOfSet } from '../ui/studio/trees/shown-species'
@@ -86,6 +91,9 @@ export function plantStepOf(studio: Studio) {
   return store
 }
 
+/** Trees are stored in steps of some centimetres. */
+const reachM = 0.3
+
 const roundTo = (metres: number, step: number) => Math.round(metres / step) * step
 
 export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
@@ -102,13 +110,15 @@ export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
         height: roundTo(height[index]!, 0.1),
         crown: crownKnown?.[index] ? roundTo(crown[index]!, 0.1) : undefined,
       }
-      // They are stored in steps of some centimetres.
       return {
         key: ids[index]!,
-        // An area plants its own again whenever it is changed.
-        kind: outlines.some(({ points }) => pointInRing(at, points)) ? 'derived tree' : 'tree',
+        // An area plants its own again whenever it is changed, up to its edge.
+        kind:
+          treeAreaShapeAt(outlines, ...at) || distanceToAreaOutlines(outlines, ...at) < reachM
+            ? 'derived tree'
+            : 'tree',
         points: [place(at)],
-        reachM: 0.3,
+        reachM,
         facts,
       }
     }),
