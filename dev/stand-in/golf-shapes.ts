@@ -6,6 +6,7 @@ import { pointListKey, stableIdText } from '../../course/sources/document/stable
 import type { GolfShape, GolfShapeRing } from '../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { datumConverter } from '../../course/sources/trace/canvas-datum'
+import { placeOf } from './islands-left'
 import { closedLike, pointListOf, type TracedMap } from './map-rows'
 import type { Course } from './world/course/course'
 
@@ -107,23 +108,6 @@ export function applyGolfEdit(
   if (island) island.points = placeOf(island)
   else shape.removed = true
   return true
-}
-
-/** On the client's map, islands in these are shapes of their own. */
-const kindsWithIslands = ['tee', 'green', 'fairway', 'bunker', 'fringe']
-
-/** Rings are told by their numbers, so that one that is gone leaves a place. */
-const placeOf = ({ points }: GolfShapeRing) => points.slice(0, 1)
-
-/** The islands of a shape that is gone stay, under the names that they had. */
-export function withIslandsLeft(shape: GolfShape): GolfShape {
-  const isIsland = ({ role }: GolfShapeRing) => role === 'inner'
-  const hasIslands = kindsWithIslands.includes(shape.kind) && shape.rings.some(isIsland)
-  if (!shape.removed || !hasIslands) return shape
-  const rings = shape.rings.map(ring =>
-    isIsland(ring) ? ring : { ...ring, points: placeOf(ring) },
-  )
-  return { ...shape, removed: false, rings }
 }
 
 function reshape(course: Course, edit: Edit<'points'>, traced: TracedMap) {
