@@ -1,5 +1,5 @@
 /** The aerial pictures of a course: which tiles there are, and the address of each. */
-import { useQuery } from '@tanstack/react-query'
+import { queryOptions, useQuery } from '@tanstack/react-query'
 import { fetchableAddress } from '../../bridge/own-schemes'
 import type {
   ImageryManifest,
@@ -24,17 +24,18 @@ export const courseImageryKey = (courseId: string | null | undefined) => [
   courseId ?? '',
 ]
 
-/** `data` is null for a course without pictures. */
-export function useCourseImagery(courseId: string | null | undefined) {
-  return useQuery({
+export const courseImageryQuery = (courseId: string) =>
+  queryOptions({
     queryKey: courseImageryKey(courseId),
-    queryFn: () => loadCourseImagery(courseId!),
-    enabled: !!courseId,
+    queryFn: () => loadCourseImagery(courseId),
     staleTime: 600_000,
     retry: (failures, error) => failures < 2 && isPassing(error),
     refetchInterval: untilRead,
   })
-}
+
+/** `data` is null for a course without pictures. */
+export const useCourseImagery = (courseId: string | null | undefined) =>
+  useQuery({ ...courseImageryQuery(courseId ?? ''), enabled: !!courseId })
 
 export async function loadCourseImagery(courseId: string): Promise<CourseImagery | null> {
   const record = await directoryApi.getCourseImagery(courseId).catch(error => {

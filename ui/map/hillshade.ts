@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { queryOptions, useQuery } from '@tanstack/react-query'
 import type { CanvasHeightmap } from '../../course/sources/terrain/canvas-heightmap'
 import { readRawHeightmap } from '../../course/sources/terrain/heightmap16'
 import { untilRead } from '../frame/until-read'
@@ -77,17 +77,19 @@ export function hillshadeKeyOf(record: ServedCanvas): string {
 
 const unsigned = (address: string | null) => address?.split('?')[0]
 
-export function useCanvasHillshade(record: ServedCanvas | null | undefined, enabled: boolean) {
-  const isWanted = enabled && !!record
-  const { data, isFetched } = useQuery({
+export const canvasHillshadeQuery = (record: ServedCanvas | null | undefined) =>
+  queryOptions({
     queryKey: ['canvas-hillshade', record ? hillshadeKeyOf(record) : null],
     queryFn: () => renderHillshade(record!),
-    enabled: isWanted,
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: 600_000,
     refetchInterval: untilRead,
     meta: { quiet: true },
   })
+
+export function useCanvasHillshade(record: ServedCanvas | null | undefined, enabled: boolean) {
+  const isWanted = enabled && !!record
+  const { data, isFetched } = useQuery({ ...canvasHillshadeQuery(record), enabled: isWanted })
   const loading = isWanted && !isFetched
   return { url: (!loading && data) || null, loading, ready: !loading }
 }

@@ -42,7 +42,8 @@ let lastCourseKey = 0
  * before.
  */
 export class LayoutBuildDriver {
-  #worker: Worker | null | undefined
+  /** Started at once, so that its program is there when the first course is. */
+  #worker = this.#startWorker()
   #course: BuildCourse | undefined
   #courseKey = 0
   #seq = 0
@@ -56,7 +57,6 @@ export class LayoutBuildDriver {
   build(request: LayoutRequest): void {
     if (this.#hasEnded) return
     this.#latest = request
-    if (this.#worker === undefined) this.#worker = this.#startWorker()
     if (!this.#worker) {
       this.#buildHere(request)
       return
@@ -81,7 +81,6 @@ export class LayoutBuildDriver {
   end(): void {
     this.#hasEnded = true
     this.#worker?.terminate()
-    this.#worker = undefined
     this.#course = undefined
     this.#latest = undefined
   }

@@ -1,5 +1,5 @@
 /** Loads all that a course's map is made from, and keeps asking while the server is not ready. */
-import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { boxText, outerCanvasBox } from '../../../course/sources/trace/query-box'
 import { sharedShapesByPointList } from '../../../course/sources/trace/shared-shapes'
@@ -14,6 +14,9 @@ import { backoffRefetchInterval } from '../../frame/api/backoff'
 import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
 import { directoryApi } from '../../frame/api/server'
 import { untilServerAnswers } from '../../frame/until-read'
+import { hillshadeSourceOf } from '../../map/course-canvas-assets'
+import { courseImageryQuery } from '../../map/course-imagery'
+import { canvasHillshadeQuery } from '../../map/hillshade'
 import { loadTerrainSource } from '../../map/load-heightmap'
 import { type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
 import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
@@ -78,7 +81,9 @@ export async function CourseEditorLoader(
     const isPreparing = shapes.state === 'preparing' && progress
     return { state: 'capturing', courseId, ...(isPreparing && { progress }) }
   }
-  return courseEditorDoc(record, shapes, await tracedCourse(record, shapes, box, client))
+  const tracing = tracedCourse(record, shapes, box, client)
+  readAhead(record, client)
+  return courseEditorDoc(record, shapes, await tracing)
 }
 
 export function courseEditorDoc(
@@ -96,6 +101,19 @@ export function courseEditorDoc(
       sources: { ...sources, units: [...sources.units, ...referenceImages] },
     }),
   }
+}
+
+/** What the map is shown on is made ready while its shapes are traced. */
+function readAhead(record: ReadyEditorRecord, client: QueryClient) {
+  const { courseId, frame, canvas } = record
+  const ground = hillshadeSourceOf(frame, canvas)
+  const reads: Promise<unknown>[] = [
+    client.query(courseGroundQuery(courseId, record)),
+    client.query(courseImageryQuery(courseId)),
+    ...(ground ? [client.query(canvasHillshadeQuery(ground))] : []),
+  ]
+  // Whoever shows the map hears of a failure.
+  for (const read of reads) read.catch(() => {})
 }
 
 function isSameCapture(before: unknown, after: unknown): boolean {
@@ -199,11 +217,13 @@ function groundKeyOf({ input, canvas }: Pick<ReadyCourseEditorDoc, 'input' | 'ca
   return address || (canvas?.terrainTiles?.tiles ?? []).map(({ hash }) => hash).join()
 }
 
-export function useCourseGroundQuery(courseId: string, doc: ReadyCourseEditorDoc | undefined) {
-  return useQuery({
-    queryKey: courseEditorQueryKeys.ground(courseId, doc ? groundKeyOf(doc) : ''),
-    queryFn: () => loadTerrainSource(doc!.input, doc!.canvas),
-    enabled: doc !== undefined,
+const courseGroundQuery = (
+  courseId: string,
+  record: Pick<ReadyCourseEditorDoc, 'input' | 'canvas'> | undefined,
+) =>
+  queryOptions({
+    queryKey: courseEditorQueryKeys.ground(courseId, record ? groundKeyOf(record) : ''),
+    queryFn: () => loadTerrainSource(record!.input, record!.canvas),
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: minutes(60),
     retry: 2,
@@ -212,4 +232,6 @@ export function useCourseGroundQuery(courseId: string, doc: ReadyCourseEditorDoc
     // The map is shown without heights then.
     meta: { quiet: true },
   })
-}
+
+export const useCourseGroundQuery = (courseId: string, doc: ReadyCourseEditorDoc | undefined) =>
+  useQuery({ ...courseGroundQuery(courseId, doc), enabled: doc !== undefined })
