@@ -1,0 +1,93 @@
+import { execFileSync } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
+import type { Page } from 'playwright-core'
+import { startStandIn } from '../dev/stand-in/start'
+import { newHome, signIn, startLauncher } from '../e2e/launcher'
+import { startDisplay } from './display'
+import type { Figure } from './figure'
+
+const runs = 5
+
+// Benchmarks run from dist/bench.
+const root = fileURLToPath(new URL('../..', import.meta.url))
+
+/** How soon the studio can be worked in, on the largest course there is. */
+export async function run(): Promise<Figure[]> {
+  execFileSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' })
+  const display = await startDisplay()
+  const server = await startStandIn({ port: 0 })
+  await server.prepare()
+  const { page, close } = await startLauncher({
+    home: await newHome(),
+    command: [process.execPath, `${root}/dist/host.js`],
+    environment: server.environment,
+  })
+  try {
+    await signIn(page)
+    await page.getByRole('button', { name: 'Pia Player' }).waitFor()
+    await page.evaluate(() => localStorage.setItem('studio-tour:off', '1'))
+    const figures = [
+      await median('"Edit" to a usable form', 700, () => edit(page, useForm)),
+      await median('"Edit" to a usable map', 3500, () => edit(page, useMap)),
+      await median('submit to the course read again', 2000, () => submit(page)),
+    ]
+    return figures
+  } finally {
+    await close()
+    await server.close()
+    display?.kill()
+  }
+}
+
+async function median(what: string, aim: number, time: () => Promise<number>): Promise<Figure> {
+  const times: number[] = []
+  for (let run = 0; run < runs; run++) times.push(await time())
+  console.log(`${what}: ${times.join(', ')} ms`)
+  return { what, value: times.sort((a, b) => a - b)[runs >> 1]!, aim, unit: 'ms' }
+}
+
+/** From the press on a course's "Edit", in a window that has just been loaded. */
+async function edit(page: Page, use: (page: Page) => Promise<void>): Promise<number> {
+  await page.goto('https://launcher.localhost/app/play')
+  const main = page.getByRole('main')
+  await main.getByRole('searchbox').fill('great heath')
+  await main.getByRole('button', { name: /^Great Heath Golf Club/ }).click()
+  const link = page.getByRole('link', { name: 'Edit', exact: true })
+  await link.waitFor()
+  await page.waitForLoadState('networkidle')
+  const began = Date.now()
+  await link.click()
+  await use(page)
+  return Date.now() - began
+}
+
+/** Done once the page has answered. */
+const useForm = (page: Page) => page.getByLabel('Club name').press('End')
+
+async function useMap(page: Page) {
+  const steps = page.getByRole('navigation', { name: 'Steps' })
+  await steps.getByRole('button', { name: /^\d+ ?Golf/ }).click()
+  await page.getByLabel('Course map').waitFor()
+  await selectShape(page)
+}
+
+async function selectShape(page: Page) {
+  // As the tour does it.
+  await page.evaluate(() => dispatchEvent(new Event('studio-tour:select-shape')))
+  await page.getByRole('button', { name: 'Delete', exact: true }).waitFor()
+}
+
+/** From the press on "Submit" until its dialog says that the change is in. */
+async function submit(page: Page): Promise<number> {
+  await selectShape(page)
+  await page.keyboard.press('ArrowRight')
+  await page.getByRole('button', { name: /^\d+ changes? · Submit$/ }).click()
+  const draft = page.getByRole('dialog', { name: 'Your draft' })
+  const began = Date.now()
+  await draft.getByRole('button', { name: /^Submit \d/ }).click()
+  await draft.getByText(/^Submitted/).waitFor()
+  const took = Date.now() - began
+  await page.keyboard.press('Escape')
+  await draft.waitFor({ state: 'hidden' })
+  return took
+}
