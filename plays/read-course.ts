@@ -4,10 +4,11 @@ import { rememberedOf } from '../course/draft/remembered-of'
 import { buildLayout } from '../course/layout/layout-builds'
 import { yardFenceLines } from '../course/sources/map/scenery'
 import { treeTile } from '../course/sources/trace/row-source-provider'
-import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
+import { traceShapes } from '../course/sources/trace/sources-from-rows'
 import type { ReadyEditorRecord, ReadyShapes } from '../server/types/directory-course'
-import { courseEditorDoc, withSharedShapes } from '../ui/studio/map/course-editor-queries'
+import { courseEditorDoc } from '../ui/studio/map/course-editor-queries'
 import { groundOf } from '../ui/studio/map/drafted-course'
+import type { TracedCourse } from '../ui/studio/trace-captured-shapes'
 import type { Line } from './server'
 
 const everywhere = { minLon: -180, maxLon: 180, minLat: -90, maxLat: 90 }
@@ -48,9 +49,8 @@ const mapOf = rememberedOf((shapes: ReadyShapes, record: ReadyEditorRecord): Bui
 
 async function buildMap(record: ReadyEditorRecord, shapes: ReadyShapes) {
   const { courseId, input, layouts, frame, look } = record
-  const live = await sourcesFromRows(courseId, input, shapes)
-  const traced = withSharedShapes({ sources: live.sources, live }, shapes)
-  const doc = courseEditorDoc(record, shapes, traced)
+  const traced = await traceShapes({ courseId, input }, JSON.stringify(shapes))
+  const doc = courseEditorDoc(record, traced as TracedCourse)
   const course = {
     sources: doc.sources,
     input: { ...input, rawHeightmapUrl: null },

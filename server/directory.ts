@@ -204,6 +204,10 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
   getShapes: (directoryId: string, box: string) =>
     signedIn.get<CapturedShapes>(`${course(directoryId)}/shapes${query({ box })}`),
 
+  /** The same unread: it has megabytes. */
+  getShapesBlob: (directoryId: string, box: string) =>
+    authedRequest<Blob>(`${course(directoryId)}/shapes${query({ box })}`, { asBlob: true }),
+
   referenceImageUpload: (directoryId: string, record: ReferenceImageRecord) =>
     signedIn.post<ReferenceImageUpload>(`${course(directoryId)}/editor/images`, record),
 

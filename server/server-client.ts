@@ -10,6 +10,8 @@ export type RequestOptions = {
   keepalive?: boolean
   /** Keeps the browser from writing a large answer to its cache, each time it is asked for. */
   cache?: 'no-store'
+  /** The answer is not read here: reading a large one would hold up the page. */
+  asBlob?: boolean
 }
 
 export type Send = <Reply = unknown>(path: string, options?: RequestOptions) => Promise<Reply>

@@ -1,20 +1,24 @@
-/** Traces a course beside the page: one request, one reply. The page ends the worker after it. */
+/** Traces courses beside the page, one after another. */
 import { failedReply } from '../course/sources/document/course-failure'
-import {
-  type CourseSourcesReply,
-  type CourseSourcesRequest,
-  sourcesFromRows,
-} from '../course/sources/trace/sources-from-rows'
+import { type CourseSourcesReply, traceShapes } from '../course/sources/trace/sources-from-rows'
+import type { TraceMemory } from '../course/sources/trace/trace-course'
+import type { TraceInput } from '../course/sources/trace/trace-input'
+
+export type CourseSourcesRequest = {
+  doc: { courseId: string; input: TraceInput }
+  /** The server's answer. */
+  shapes: Blob
+}
+
+const memory: TraceMemory = {}
 
 self.onmessage = async ({ data }: MessageEvent<CourseSourcesRequest>) => {
   self.postMessage(await answer(data))
 }
 
-async function answer(request: CourseSourcesRequest): Promise<CourseSourcesReply> {
+async function answer({ doc, shapes }: CourseSourcesRequest): Promise<CourseSourcesReply> {
   try {
-    const { doc, shapes } = request
-    const live = await sourcesFromRows(doc.courseId, doc.input, shapes)
-    return { json: JSON.stringify({ live }) }
+    return { json: JSON.stringify(await traceShapes(doc, await shapes.text(), memory)) }
   } catch (error) {
     return failedReply(error)
   }

@@ -1,10 +1,13 @@
+import { replaceEqualDeep } from '@tanstack/react-query'
 import { expect, test } from 'vitest'
 import { generateCourse } from '../../dev/course-rows'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { Point } from '../geometry/point'
-import type { SourceEdit } from '../sources/document/document'
+import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
+import { sourcesUpdate } from '../sources/document/sources-update'
 import { sourcesFromRows } from '../sources/trace/sources-from-rows'
+import type { CourseRows } from '../sources/trace/trace-input'
 import { buildLayout, LayoutBuilds } from './layout-builds'
 import { mergeBuildPatch } from './layout-patch'
 import type { LayoutDocument } from './records'
@@ -53,6 +56,56 @@ test('a build that keeps parts of the one before is like one from scratch', asyn
     expect(textsOf(merged).filter((text, index) => text !== wanted[index])).toEqual([])
     expect(merged.features).toHaveLength(fresh.features.length)
     expect(merged.layers).toEqual(fresh.layers)
+  }
+})
+
+test('a new version that is traced and built on the one before is like one from scratch', async () => {
+  const { courseId, input, rows } = generateCourse()
+  const tables = Object.entries(rows.map!)
+  const map = Object.fromEntries(
+    tables.map(([name, { elements }]) => [name, { elements: elements.slice(0, 40) }]),
+  )
+  const golf = rows.golf!
+  const movedGreen = golf.findIndex(({ kind }) => kind === 'green')
+  const edited = golf.flatMap((shape, place) => {
+    const rings = shape.rings.map(ring => ({
+      ...ring,
+      points: ring.points.map(([lon, lat]): Point => [lon + 2e-5, lat]),
+    }))
+    if (place === movedGreen) return [{ ...shape, rings }]
+    return shape.kind === 'bunker' && place % 3 === 0 ? [] : [shape]
+  })
+  const first = { ...rows, map }
+  const fewerHouses = { elements: map.buildings!.elements.slice(5) }
+  const versions: CourseRows[] = [
+    first,
+    { ...first, revision: 2, golf: edited },
+    { ...first, revision: 3, golf: edited, map: { ...map, buildings: fewerHouses } },
+  ]
+
+  const memory = {}
+  const builds = new LayoutBuilds()
+  let known: PreparedSources | undefined
+  let merged: LayoutDocument | undefined
+  for (const [seq, version] of versions.entries()) {
+    const { sources } = await sourcesFromRows(courseId, input, version, memory)
+    const next: PreparedSources = replaceEqualDeep(known, sources)
+    const course = { sources, input, layouts: null, ground: null, yardFences: [] }
+    builds.receive(
+      known
+        ? { type: 'update', courseKey: seq, update: sourcesUpdate(known, next) }
+        : { type: 'course', courseKey: seq, course },
+    )
+    known = next
+    const { patch } = builds.receive({ type: 'build', courseKey: seq, seq, ops: [] })!
+    merged = mergeBuildPatch(merged, patch!)
+
+    const fresh = await sourcesFromRows(courseId, input, version)
+    expect(JSON.stringify(sources)).toBe(JSON.stringify(fresh.sources))
+    const { layout } = buildLayout({ ...course, sources: fresh.sources }, [])
+    const all = ({ features, sources, ...rest }: LayoutDocument) =>
+      JSON.stringify([features.map(feature => [feature, sources.get(feature.id)]), rest])
+    expect(all(merged)).toBe(all(layout!))
   }
 })
 

@@ -12,6 +12,7 @@ import {
 } from '../sources/document/course-failure'
 import { type DecodeMemory, newDecodeMemory } from '../sources/document/decode-sources'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import { type SourcesUpdate, updatedSources } from '../sources/document/sources-update'
 import type { OsmGolf } from '../sources/map/map-context'
 import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
 import { type CourseGround, groundHeightmap } from '../sources/terrain/ground-heightmap'
@@ -36,6 +37,13 @@ export interface CourseMessage {
   course: BuildCourse
   /** The trace as text, in place of the course's sources: copying those would hold up the page. */
   trace?: string
+}
+
+/** The held course has new sources, and all else of it stays. Later patches build on those before. */
+export interface UpdateMessage {
+  type: 'update'
+  courseKey: number
+  update: SourcesUpdate
 }
 
 export interface BuildMessage {
@@ -111,9 +119,18 @@ export function buildLayout(
 export class LayoutBuilds {
   #held: CourseMessage | undefined
   #golfJson: string | undefined
+  #isNewVersion = false
   readonly #differ = new LayoutDiffer()
 
-  receive(message: CourseMessage | BuildMessage): BuildReply | undefined {
+  receive(message: CourseMessage | UpdateMessage | BuildMessage): BuildReply | undefined {
+    if (message.type === 'update') {
+      const { course } = this.#held!
+      const updated = { ...course, sources: updatedSources(course.sources, message.update) }
+      memories.set(updated, memoryOf(course))
+      this.#held = { type: 'course', courseKey: message.courseKey, course: updated }
+      this.#isNewVersion = true
+      return undefined
+    }
     if (message.type === 'course') {
       const { trace, course } = message
       const sources = trace ? JSON.parse(trace).live.sources : course.sources
@@ -126,7 +143,9 @@ export class LayoutBuilds {
     if (!this.#held || this.#held.courseKey !== courseKey) return undefined
     const { layout, golf, ...failure } = buildLayout(this.#held.course, ops, ground)
     if (!layout) return { seq, courseKey, patch: null, ...failure }
-    const reply: BuildReply = { seq, courseKey, patch: this.#differ.diff(layout), error: null }
+    const patch = this.#differ.diff(layout, this.#isNewVersion)
+    this.#isNewVersion = false
+    const reply: BuildReply = { seq, courseKey, patch, error: null }
     const golfJson = JSON.stringify(golf)
     if (golfJson !== this.#golfJson) reply.golfJson = this.#golfJson = golfJson
     return reply

@@ -35,6 +35,7 @@ interface ToldRecord {
 
 interface Told {
   features: Map<string, ToldRecord>
+  names: Map<string, string>
   sources: Map<string, ToldRecord>
   order: string[]
   layers: string
@@ -43,6 +44,7 @@ interface Told {
 
 const nothingTold = (): Told => ({
   features: new Map(),
+  names: new Map(),
   sources: new Map(),
   order: [],
   layers: '',
@@ -56,21 +58,29 @@ export class LayoutDiffer {
     this.#told = nothingTold()
   }
 
-  diff(layout: LayoutDocument): LayoutPatch {
+  /**
+   * Names count through the whole course: one new shape changes those of all later ones. So they are told
+   * of a new version alone, not with each edit.
+   */
+  diff(layout: LayoutDocument, isNewVersion = false): LayoutPatch {
     const last = this.#told
     const told: Told = {
       features: new Map(),
+      names: new Map(),
       sources: new Map(),
       order: layout.features.map(({ id }) => id),
       layers: JSON.stringify(layout.layers),
       layouts: JSON.stringify(layout.layouts),
     }
     const features = layout.features.filter(feature => {
-      // Names count through the whole course: one new shape would change those of all later ones.
-      const known = last.features.get(feature.id)
+      const { id, name } = feature
+      const known = last.features.get(id)
       const now = tell(known, feature, () => JSON.stringify({ ...feature, name: undefined }))
-      told.features.set(feature.id, now)
-      return known?.text !== now.text
+      told.features.set(id, now)
+      const toldName = last.names.get(id) ?? name
+      const isNew = known?.text !== now.text || (isNewVersion && toldName !== name)
+      told.names.set(id, isNew ? name : toldName)
+      return isNew
     })
     const sources = [...layout.sources].filter(([id, source]) => {
       const known = last.sources.get(id)

@@ -24,9 +24,9 @@ import { mergeLayoutDoc } from './merge-layout-doc'
 import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
 import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from './records'
 
-/** What edits are laid over. Keep one object for each build: what is worked out hangs on it. */
 export type LayoutBase = {
   sources: PreparedSources
+  /** Keep one object for each course: what is worked out for its shapes hangs on it. */
   input: TraceInput
   layouts: HoleLayout[] | null
   ground: NativeGround
@@ -40,18 +40,26 @@ type Memory = {
   part: DecodeMemory
   fits: FitMemory
   edges: LiveSharedEdges
+  /** Whose first edit need not wait. */
+  warm: WeakSet<SourceUnit>
 }
 
-const memories = new WeakMap<LayoutBase, Memory>()
+const memories = new WeakMap<TraceInput, Memory>()
 
-function memoryOf(base: LayoutBase): Memory {
-  let memory = memories.get(base)
+function memoryOf({ input }: LayoutBase): Memory {
+  let memory = memories.get(input)
   if (!memory) {
     const around = newDecodeMemory()
     // The same rings in both, so that a shape is recognised in its surroundings.
     const part = { rings: around.rings, values: around.values }
-    memory = { around, part, fits: new WeakMap(), edges: new LiveSharedEdges() }
-    memories.set(base, memory)
+    memory = {
+      around,
+      part,
+      fits: new WeakMap(),
+      edges: new LiveSharedEdges(),
+      warm: new WeakSet(),
+    }
+    memories.set(input, memory)
   }
   return memory
 }
@@ -86,13 +94,15 @@ export function* warmLayoutDocIndex(base: LayoutBase): Generator<void, void> {
   buildPart(base, sources, [], base.ground)
   yield
   warmAffectedSources(sources)
-  const units = sources.units.filter(({ slot }) => golfSlot(slot))
+  const { warm } = memoryOf(base)
+  const units = sources.units.filter(unit => golfSlot(unit.slot) && !warm.has(unit))
   for (let place = 0; place < units.length; place += warmedTogether) {
     yield
     const some = units.slice(place, place + warmedTogether)
     // One that stands for another cannot be built without it.
     const whole = some.filter(({ value }) => unitAliasOf(value) === null)
     buildPart(base, sources, whole, base.ground)
+    for (const unit of some) warm.add(unit)
   }
 }
 

@@ -197,8 +197,9 @@ export type ReadyShapes = CourseRows & {
   sharedShapes: Record<string, SharedShape>
 }
 
-export type CapturedShapes =
-  | ReadyShapes
+export type CapturedShapes = ReadyShapes | UnreadyShapes
+
+export type UnreadyShapes =
   /** `preparing` or another word for not yet. */
   | { state: 'preparing' | 'queued'; progress?: CaptureProgress }
   | { state: 'failed'; reason: string }

@@ -1,15 +1,15 @@
 import {
   type BuildCourse,
-  type BuildMessage,
   type BuildReply,
   buildLayout,
-  type CourseMessage,
+  type LayoutBuilds,
 } from '../../course/layout/layout-builds'
 import { mergeBuildPatch } from '../../course/layout/layout-patch'
 import type { NativeGround } from '../../course/layout/project-sources'
 import type { LayoutDocument } from '../../course/layout/records'
 import { type CourseFailure, failedReply } from '../../course/sources/document/course-failure'
 import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
+import { sourcesUpdate } from '../../course/sources/document/sources-update'
 import type { OsmGolf } from '../../course/sources/map/map-context'
 import { startWorker } from './start-worker'
 
@@ -31,6 +31,11 @@ export interface LayoutResult {
   code?: CourseFailure
 }
 
+const isSameBut = (changed: keyof BuildCourse, before: BuildCourse, after: BuildCourse) =>
+  (Object.keys(after) as (keyof BuildCourse)[]).every(
+    key => key === changed || before[key] === after[key],
+  )
+
 const noSources: PreparedSources = { version: 1, context: {}, units: [], pointLists: [] }
 
 // Shared by all drivers of the page, so that no key ever comes again.
@@ -49,6 +54,8 @@ export class LayoutBuildDriver {
   #seq = 0
   #latest: LayoutRequest | undefined
   #merged: LayoutDocument | undefined
+  /** The last build whose patch is in it. */
+  #mergedSeq = 0
   #golf: OsmGolf | null = null
   #hasEnded = false
 
@@ -63,15 +70,23 @@ export class LayoutBuildDriver {
     }
     const { course, edits, ground, trace } = request
     if (course !== this.#course) {
+      const courseKey = ++lastCourseKey
+      // Of a build that is under way, the worker has told what this page will not take any more.
+      const before = this.#seq === this.#mergedSeq ? this.#course : undefined
+      if (before && isSameBut('sources', before, course)) {
+        const update = sourcesUpdate(before.sources, course.sources)
+        this.#post({ type: 'update', courseKey, update })
+      } else {
+        this.#merged = undefined
+        this.#golf = null
+        this.#post({
+          type: 'course',
+          courseKey,
+          ...(trace ? { trace, course: { ...course, sources: noSources } } : { course }),
+        })
+      }
       this.#course = course
-      this.#courseKey = ++lastCourseKey
-      this.#merged = undefined
-      this.#golf = null
-      this.#post({
-        type: 'course',
-        courseKey: this.#courseKey,
-        ...(trace ? { trace, course: { ...course, sources: noSources } } : { course }),
-      })
+      this.#courseKey = courseKey
     }
     const seq = ++this.#seq
     this.#post({ type: 'build', courseKey: this.#courseKey, seq, ops: edits, ground })
@@ -85,7 +100,7 @@ export class LayoutBuildDriver {
     this.#latest = undefined
   }
 
-  #post(message: CourseMessage | BuildMessage): void {
+  #post(message: Parameters<LayoutBuilds['receive']>[0]): void {
     this.#worker?.postMessage(message)
   }
 
@@ -111,6 +126,7 @@ export class LayoutBuildDriver {
     if (patch) {
       try {
         this.#merged = mergeBuildPatch(this.#merged, patch)
+        this.#mergedSeq = seq
       } catch (failure) {
         this.#startOver(failure)
         return

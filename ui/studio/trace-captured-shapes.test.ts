@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { failureReason } from '../../course/sources/document/course-failure'
-import type { CourseRows, TraceInput } from '../../course/sources/trace/trace-input'
-import { traceCapturedShapes } from './trace-captured-shapes'
+import type { TraceInput } from '../../course/sources/trace/trace-input'
+import { keepTracer, traceCapturedShapes } from './trace-captured-shapes'
 
 const doc = {
   courseId: 'c',
@@ -12,15 +12,24 @@ const doc = {
     osmShiftMeters: null,
   } satisfies TraceInput,
 }
-const shapes: CourseRows = { parkingTiers: [], rocks: [], treeTiles: [], treeStores: [] }
+const captured = {
+  state: 'ready',
+  scenery: null,
+  sharedShapes: {},
+  parkingTiers: [],
+  rocks: [],
+  treeTiles: [],
+  treeStores: [],
+}
+const request = { doc, shapes: new Blob([JSON.stringify(captured)]) }
 
 /** A worker that does one thing when it is asked. */
 function stubWorker(answer: (worker: Worker) => void) {
   const terminate = vi.fn()
   class StubWorker {
     terminate = terminate
-    postMessage(request: unknown) {
-      expect(request).toEqual({ doc, shapes })
+    postMessage(asked: unknown) {
+      expect(asked).toBe(request)
       queueMicrotask(() => answer(this as unknown as Worker))
     }
   }
@@ -33,12 +42,29 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a course is traced in a worker of its own, which is ended after its reply', async () => {
-  const live = { sources: { version: 1 }, frame: {} }
-  const terminate = stubWorker(worker =>
-    worker.onmessage!({ data: { json: JSON.stringify({ live }) } } as MessageEvent),
-  )
-  expect(await traceCapturedShapes(doc, shapes)).toEqual({ sources: live.sources, live })
+const traced = { state: 'ready', live: { sources: { version: 1 }, frame: {} } }
+const answerTraced = (worker: Worker) =>
+  worker.onmessage!({ data: { json: JSON.stringify(traced) } } as MessageEvent)
+
+test('a worker traces one course after another for as long as the studio is open', async () => {
+  const terminate = stubWorker(answerTraced)
+  expect(await traceCapturedShapes(request)).toMatchObject(traced)
+  expect(terminate).toHaveBeenCalledOnce()
+
+  const close = keepTracer()
+  await traceCapturedShapes(request)
+  await traceCapturedShapes(request)
+  expect(terminate).toHaveBeenCalledOnce()
+  close()
+  expect(terminate).toHaveBeenCalledTimes(2)
+})
+
+test('a trace that the studio was left with ends its worker', async () => {
+  const terminate = stubWorker(answerTraced)
+  const close = keepTracer()
+  const trace = traceCapturedShapes(request)
+  close()
+  await trace
   expect(terminate).toHaveBeenCalledOnce()
 })
 
@@ -60,21 +86,21 @@ test.each([
   },
 ])('$failure reaches the caller, and the worker is ended', async ({ answer, message }) => {
   const terminate = stubWorker(answer)
-  await expect(traceCapturedShapes(doc, shapes)).rejects.toThrow(message)
+  await expect(traceCapturedShapes(request)).rejects.toThrow(message)
   expect(terminate).toHaveBeenCalledOnce()
 })
 
 test('why a course cannot be read arrives as the worker named it', async () => {
   const reply = { error: 'Prepared sources: duplicate_unit (g)', code: 'damaged-course' }
   stubWorker(worker => worker.onmessage!({ data: reply } as MessageEvent))
-  const failure = await traceCapturedShapes(doc, shapes).catch(error => error)
+  const failure = await traceCapturedShapes(request).catch(error => error)
   expect(failureReason(failure)).toBe('damaged-course')
 })
 
 test('a trace that nobody waits for any more ends its worker', async () => {
   const left = new AbortController()
   const terminate = stubWorker(() => left.abort())
-  await expect(traceCapturedShapes(doc, shapes, left.signal)).rejects.toThrow('aborted')
+  await expect(traceCapturedShapes(request, left.signal)).rejects.toThrow('aborted')
   expect(terminate).toHaveBeenCalledOnce()
 })
 
@@ -91,7 +117,7 @@ test.each([
 ])('the page traces the course itself where $where', async ({ Worker }) => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.stubGlobal('Worker', Worker)
-  const { sources, live } = await traceCapturedShapes(doc, shapes)
-  expect(sources).toBe(live.sources)
-  expect(live).toMatchObject({ sources: { version: 1 }, frame: { canvasSize: 1000 } })
+  expect(await traceCapturedShapes(request)).toMatchObject({
+    live: { sources: { version: 1 }, frame: { canvasSize: 1000 } },
+  })
 })

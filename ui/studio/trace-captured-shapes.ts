@@ -1,49 +1,81 @@
 import { CourseFailureError } from '../../course/sources/document/course-failure'
+import type { StoredScenery } from '../../course/sources/map/scenery'
 import type {
   CourseSources,
   CourseSourcesReply,
-  CourseSourcesRequest,
 } from '../../course/sources/trace/sources-from-rows'
+import type { SharedShape, UnreadyShapes } from '../../server/types/directory-course'
+import type { CourseSourcesRequest } from '../../workers/course-sources'
 import { startWorker } from './start-worker'
 
-export type TracedCourse = { sources: CourseSources['sources']; live: CourseSources }
+export type TracedCourse = {
+  state: 'ready'
+  live: CourseSources
+  scenery: StoredScenery | null
+  /** By point list, what other courses draw too. */
+  sharedShapes: Readonly<Record<string, SharedShape>>
+  /** All of this as its worker wrote it, to be handed on: a text is passed to a worker at once. */
+  traceText?: string
+}
 
-const texts = new WeakMap<CourseSources, string>()
+/** Started before it is needed, or left from the last trace, which the next can take over much of. */
+let waiting: Worker | null = null
+let studios = 0
 
-/** The trace as its worker wrote it, to be handed on: a text is passed to a worker at once. */
-export const textOfTrace = (live: CourseSources): string | undefined => texts.get(live)
+/** Keeps a worker ready for as long as the studio is open: until the answer is called. */
+export function keepTracer(): () => void {
+  studios++
+  waiting ??= startTracer()
+  return () => {
+    if (--studios > 0) return
+    waiting?.terminate()
+    waiting = null
+  }
+}
 
-/** Traces a course from its stored rows, beside the page wherever workers can start. */
-export async function traceCapturedShapes(
-  doc: CourseSourcesRequest['doc'],
-  shapes: CourseSourcesRequest['shapes'],
-  signal?: AbortSignal,
-): Promise<TracedCourse> {
-  signal?.throwIfAborted()
+function startTracer(): Worker | null {
   const worker = startWorker(
     () =>
       new Worker(new URL('../../workers/course-sources.ts', import.meta.url), { type: 'module' }),
   )
-  const live = await (worker
-    ? traceInWorker(worker, { doc, shapes }, signal)
-    : traceInPage(doc, shapes))
-  return { sources: live.sources, live }
+  if (worker) {
+    worker.onerror = () => {
+      // Its program did not load, and would not answer.
+      if (waiting === worker) waiting = null
+    }
+  }
+  return worker
 }
 
-async function traceInPage(
-  { courseId, input }: CourseSourcesRequest['doc'],
-  shapes: CourseSourcesRequest['shapes'],
-): Promise<CourseSources> {
-  // Few pages ever need it, so they do not load it with the rest.
-  const { sourcesFromRows } = await import('../../course/sources/trace/sources-from-rows')
-  return sourcesFromRows(courseId, input, shapes)
+/** Traces a course from what the server has captured, beside the page wherever workers can start. */
+export async function traceCapturedShapes(
+  request: CourseSourcesRequest,
+  signal?: AbortSignal,
+): Promise<TracedCourse | UnreadyShapes> {
+  signal?.throwIfAborted()
+  const worker = waiting ?? startTracer()
+  waiting = null
+  if (!worker) {
+    // Few pages ever need it, so they do not load it with the rest.
+    const { traceShapes } = await import('../../course/sources/trace/sources-from-rows')
+    const { doc, shapes } = request
+    return (await traceShapes(doc, await shapes.text())) as TracedCourse | UnreadyShapes
+  }
+  const traceText = await traceInWorker(worker, request, signal).catch(failure => {
+    worker.terminate()
+    throw failure
+  })
+  if (studios > 0 && !waiting) waiting = worker
+  else worker.terminate()
+  const traced: TracedCourse | UnreadyShapes = JSON.parse(traceText)
+  return traced.state === 'ready' ? { ...traced, traceText } : traced
 }
 
 async function traceInWorker(
   worker: Worker,
   request: CourseSourcesRequest,
   signal?: AbortSignal,
-): Promise<CourseSources> {
+): Promise<string> {
   let stop: (() => void) | undefined
   try {
     const reply = await new Promise<CourseSourcesReply>((resolve, reject) => {
@@ -57,11 +89,8 @@ async function traceInWorker(
       worker.postMessage(request)
     })
     if ('error' in reply) throw new CourseFailureError(reply)
-    const { live }: { live: CourseSources } = JSON.parse(reply.json)
-    texts.set(live, reply.json)
-    return live
+    return reply.json
   } finally {
     if (stop) signal?.removeEventListener('abort', stop)
-    worker.terminate()
   }
 }

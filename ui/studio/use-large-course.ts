@@ -1,14 +1,15 @@
 import { useEffect, useState } from 'react'
 import type { Frame } from '../../course/geometry/frame'
 import type { HoleLayout, LayoutDocument } from '../../course/layout/records'
-import type { CourseSourcesRequest } from '../../course/sources/trace/sources-from-rows'
+import type { CourseRows } from '../../course/sources/trace/trace-input'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
+import type { CourseSourcesRequest } from '../../workers/course-sources'
 import { buildConfig } from '../frame/build-config'
 import { LayoutBuildDriver } from './layout-build-driver'
 import { traceCapturedShapes } from './trace-captured-shapes'
 
 type CourseReply = CourseSourcesRequest['doc'] & {
-  shapes: CourseSourcesRequest['shapes']
+  shapes: CourseRows
   layouts: HoleLayout[]
   canvas: TerrainCanvas | null
 }
@@ -44,7 +45,10 @@ export function useLargeCourse() {
       })
       if (!response.ok) throw new Error('This page needs the stand-in server.')
       const { shapes, layouts, canvas, ...doc }: CourseReply = await response.json()
-      const { sources } = await traceCapturedShapes(doc, shapes, left.signal)
+      const text = JSON.stringify({ state: 'ready', sharedShapes: {}, ...shapes })
+      const traced = await traceCapturedShapes({ doc, shapes: new Blob([text]) }, left.signal)
+      if (traced.state !== 'ready') return
+      const { sources } = traced.live
       setState(before => ({ ...before, courseId: doc.courseId, frame: doc.input, canvas }))
       started = performance.now()
       const course = { sources, input: doc.input, layouts, ground: null, yardFences: [] }

@@ -3,25 +3,40 @@ import type { FailedReply } from '../document/course-failure'
 import type { PreparedSources } from '../document/document'
 import { prepareCourseSources } from '../document/stable-ids'
 import { rowSourceProvider } from './row-source-provider'
-import { traceCourse } from './trace-course'
+import { sharedShapesByPointList } from './shared-shapes'
+import { type TraceMemory, traceCourse } from './trace-course'
 import type { CourseRows, TraceInput } from './trace-input'
 
 export type CourseSources = { sources: PreparedSources; frame: Frame }
 
-/** What the page asks for; a worker gets it as its one message. */
-export type CourseSourcesRequest = {
-  doc: { courseId: string; input: TraceInput }
-  shapes: CourseRows
-}
-
-/** The worker's one reply. Parsing one text is faster than copying a million small objects. */
+/** The worker's reply. Parsing one text is faster than copying a million small objects. */
 export type CourseSourcesReply = { json: string } | FailedReply
+
+/** What the server has captured, with what its rows are traced to in their place once it has any. */
+export async function traceShapes(
+  { courseId, input }: { courseId: string; input: TraceInput },
+  shapes: string,
+  memory?: TraceMemory,
+): Promise<object> {
+  const captured = JSON.parse(shapes)
+  if (captured.state !== 'ready') return captured
+  const live = await sourcesFromRows(courseId, input, captured, memory)
+  const shared = new Map(Object.entries(captured.sharedShapes))
+  return {
+    state: 'ready',
+    live,
+    scenery: captured.scenery,
+    sharedShapes: Object.fromEntries(sharedShapesByPointList(live.sources, shared)),
+  }
+}
 
 export async function sourcesFromRows(
   courseId: string,
   input: TraceInput,
   rows: CourseRows,
+  memory?: TraceMemory,
 ): Promise<CourseSources> {
   const traced = { ...input, holes: [], rawHeightmapUrl: null }
-  return prepareCourseSources(courseId, input, await traceCourse(traced, rowSourceProvider(rows)))
+  const trace = await traceCourse(traced, rowSourceProvider(rows), memory)
+  return prepareCourseSources(courseId, input, trace)
 }

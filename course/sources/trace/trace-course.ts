@@ -51,6 +51,12 @@ export type TraceResult = {
   mapUnread?: string
 }
 
+/**
+ * What the next trace may take over from this one. Most versions of a course change its golf, and leave
+ * the map around it as it was.
+ */
+export type TraceMemory = { map?: { readFrom: string; context: OsmCtx } }
+
 type PlacedTerrainTile = EncodedTerrainTile & { affine: TileAffine }
 
 type Trace = {
@@ -67,6 +73,7 @@ type Trace = {
 export async function traceCourse(
   input: TraceInput,
   provider: SourceProvider,
+  memory: TraceMemory = {},
 ): Promise<TraceResult> {
   const { center, canvasSize, outerCanvasSize, horizonCanvasSize = 0 } = input
   const sinceStart = stopwatch()
@@ -83,7 +90,12 @@ export async function traceCourse(
   }
   const { rows, mapUnread } = await readMapRows(trace)
   const source = layerSourcesOf(rows, null, null, input.partSources)
-  const osmCtx = await traceMapContext(trace, source)
+  const { holeRoutings: _, ...around } = input
+  const readFrom = JSON.stringify([around, rows?.syncedAt == null, rows?.layers])
+  if (memory.map?.readFrom !== readFrom) {
+    memory.map = { readFrom, context: await traceMapContext(trace, source) }
+  }
+  const osmCtx = memory.map.context
   const golf = await traceGolf(trace, source)
   const rocks = await traceRocks(trace)
   const trees = await traceTrees(trace)

@@ -34,8 +34,9 @@ export class ApiError extends Error {
 
 export async function apiFetch<Body = unknown>(
   path: string,
-  { method = 'GET', body, token, publishId, signal, keepalive, cache }: RequestOptions = {},
+  options: RequestOptions = {},
 ): Promise<ApiReply<Body>> {
+  const { method = 'GET', body, token, publishId, signal, keepalive, cache, asBlob } = options
   let response: Response
   try {
     response = await fetchWithin(arrivesWithinMs, buildConfig.apiBaseUrl + path, {
@@ -59,7 +60,8 @@ export async function apiFetch<Body = unknown>(
     throw error
   }
   const retryAfterSeconds = parseRetryAfter(response.headers.get('Retry-After'))
-  const parsed = response.status === 204 ? undefined : await bodyOf(response)
+  const read = () => (asBlob ? response.blob() : bodyOf(response))
+  const parsed = response.status === 204 ? undefined : await read()
   return { status: response.status, body: parsed as Body, retryAfterSeconds }
 }
 

@@ -1,21 +1,13 @@
 /** All that the map of a course is made from, or why it is not there yet. */
 import type { PreparedSources } from '../../../course/sources/document/document'
-import type { StoredScenery } from '../../../course/sources/map/scenery'
-import type { CourseSources } from '../../../course/sources/trace/sources-from-rows'
-import type {
-  CaptureProgress,
-  ReadyEditorRecord,
-  SharedShape,
-} from '../../../server/types/directory-course'
+import type { CaptureProgress, ReadyEditorRecord } from '../../../server/types/directory-course'
+import type { TracedCourse } from '../trace-captured-shapes'
 
-export type ReadyCourseEditorDoc = ReadyEditorRecord & {
-  sources: PreparedSources
-  /** The whole trace, as the server knows the course. */
-  live: CourseSources
-  /** By point list, what other courses draw too. */
-  sharedShapes: Readonly<Record<string, SharedShape>>
-  scenery: StoredScenery | null
-}
+export type ReadyCourseEditorDoc = ReadyEditorRecord &
+  Omit<TracedCourse, 'state'> & {
+    /** With the pictures that players have added. */
+    sources: PreparedSources
+  }
 
 export type CourseEditorDoc =
   | ReadyCourseEditorDoc

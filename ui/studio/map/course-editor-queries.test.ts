@@ -32,8 +32,8 @@ afterEach(() => {
 })
 
 const serverHas = (...replies: object[]) =>
-  vi.spyOn(directoryApi, 'getShapes').mockImplementation(async () => {
-    return (replies.length > 1 ? replies.shift() : replies[0]) as never
+  vi.spyOn(directoryApi, 'getShapesBlob').mockImplementation(async () => {
+    return new Blob([JSON.stringify(replies.length > 1 ? replies.shift() : replies[0])])
   })
 
 test('a first open moves on with every answer, and a ready course is asked for once', async () => {
@@ -50,18 +50,23 @@ test('a first open moves on with every answer, and a ready course is asked for o
   expect(getShapes).toHaveBeenCalledTimes(3)
 })
 
-test('the trace stays the same object until the course has another revision', async () => {
+test('the trace stays the same object until a version of the course changes what it is made from', async () => {
   serverHas(captured)
-  const sources = async () => {
+  const live = async () => {
     const doc = await CourseEditorLoader('c', client)
-    return doc.state === 'ready' && doc.sources
+    return doc.state === 'ready' && doc.live
   }
-  const first = await sources()
-  await client.invalidateQueries({ queryKey: courseEditorQueryKeys.editor('c') })
-  expect(await sources()).toBe(first)
+  const first = await live()
   record = { ...record, revision: '2' }
-  expect(await sources()).not.toBe(first)
-  expect(client.getQueriesData({ queryKey: courseEditorQueryKeys.traces('c') })).toHaveLength(1)
+  expect(await live()).toBe(first)
+  const ring = [
+    [9, 49],
+    [9.001, 49],
+    [9, 49.001],
+  ]
+  serverHas({ ...captured, parkingTiers: [{ id: '7', ring }] })
+  record = { ...record, revision: '3' }
+  expect(await live()).not.toBe(first)
 })
 
 test('of the courses opened in a day the latest stay in memory, and the one on show', async () => {

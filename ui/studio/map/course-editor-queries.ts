@@ -2,13 +2,7 @@
 import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { boxText, outerCanvasBox } from '../../../course/sources/trace/query-box'
-import { sharedShapesByPointList } from '../../../course/sources/trace/shared-shapes'
-import type {
-  CapturedShapes,
-  ReadyEditorRecord,
-  ReadyShapes,
-  SharedShape,
-} from '../../../server/types/directory-course'
+import type { ReadyEditorRecord, UnreadyShapes } from '../../../server/types/directory-course'
 import { courseKey, editableCardKey } from '../../draft/course-queries'
 import { backoffRefetchInterval } from '../../frame/api/backoff'
 import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
@@ -18,19 +12,12 @@ import { hillshadeSourceOf } from '../../map/course-canvas-assets'
 import { courseImageryQuery } from '../../map/course-imagery'
 import { canvasHillshadeQuery } from '../../map/hillshade'
 import { loadTerrainSource } from '../../map/load-heightmap'
-import { type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
+import { keepTracer, type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
 import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
 
 export const courseEditorQueryKeys = {
   editor: (courseId: string) => courseKey('course-editor', courseId),
-  shapes: (courseId: string, box: string) => courseKey('course-editor', courseId, 'shapes', box),
-  traces: (courseId: string) => courseKey('course-editor', courseId, 'sources'),
-  trace: (courseId: string, editor: string, shapes: string, box: string) => [
-    ...courseEditorQueryKeys.traces(courseId),
-    editor,
-    shapes,
-    box,
-  ],
+  sources: (courseId: string, box: string) => courseKey('course-editor', courseId, 'sources', box),
   ground: (courseId: string, ground: string) => ['course-ground', courseId, ground],
 }
 
@@ -64,43 +51,55 @@ export async function CourseEditorLoader(
   forgetOlderCourses(courseId, client)
   const record = await directoryApi.getEditor(courseId)
   if (record.state !== 'ready') return record as CourseEditorDoc
-  const box = boxText(outerCanvasBox(record.input))
-  const shapes = await client.query({
-    queryKey: courseEditorQueryKeys.shapes(courseId, box),
-    queryFn: () => directoryApi.getShapes(courseId, box),
-    // While the server prepares them, each question has to reach it.
-    staleTime: ({ state }) => (state.data?.state === 'ready' ? minutes(5) : 0),
-    // Comparing megabytes of rows would hold up the page.
-    structuralSharing: (before, after) => (isSameCapture(before, after) ? before : after),
-    // The guide tells of a failure.
-    meta: { quiet: true },
-  })
-  if (shapes.state === 'failed') return { state: 'failed', courseId, reason: shapes.reason }
-  if (shapes.state !== 'ready') {
-    const { progress } = shapes
-    const isPreparing = shapes.state === 'preparing' && progress
+  const captured = await capturedCourse(record, client)
+  if (captured.state === 'failed') return { state: 'failed', courseId, reason: captured.reason }
+  if (captured.state !== 'ready') {
+    const { progress } = captured
+    const isPreparing = captured.state === 'preparing' && progress
     return { state: 'capturing', courseId, ...(isPreparing && { progress }) }
   }
-  const tracing = tracedCourse(record, shapes, box, client)
-  readAhead(record, client)
-  return courseEditorDoc(record, shapes, await tracing)
+  return courseEditorDoc(record, captured)
 }
 
 export function courseEditorDoc(
   record: ReadyEditorRecord,
-  { scenery }: Pick<ReadyShapes, 'scenery'>,
-  traced: SharedTrace,
+  traced: TracedCourse,
 ): ReadyCourseEditorDoc {
   const { referenceImages = [] } = record
-  const { sources } = traced
+  const { sources } = traced.live
+  const units = [...sources.units, ...referenceImages]
   return {
-    ...record,
     ...traced,
-    scenery,
-    ...(referenceImages.length > 0 && {
-      sources: { ...sources, units: [...sources.units, ...referenceImages] },
-    }),
+    ...record,
+    sources: referenceImages.length > 0 ? { ...sources, units } : sources,
   }
+}
+
+/** `revision` is that of the record which it was traced with. */
+type Captured = { captured: TracedCourse | UnreadyShapes; revision: string }
+
+async function capturedCourse(record: ReadyEditorRecord, client: QueryClient) {
+  const { courseId, input, revision } = record
+  const box = boxText(outerCanvasBox(input))
+  const queryKey = courseEditorQueryKeys.sources(courseId, box)
+  await client.query({
+    queryKey,
+    queryFn: async ({ signal }): Promise<Captured> => {
+      const shapes = await directoryApi.getShapesBlob(courseId, box)
+      const tracing = traceCapturedShapes({ doc: { courseId, input }, shapes }, signal)
+      readAhead(record, client)
+      return { captured: await tracing, revision }
+    },
+    // While the server prepares them, each question has to reach it.
+    staleTime: ({ state: { data } }) =>
+      data?.captured.state === 'ready' && data.revision === revision ? minutes(5) : 0,
+    // A course that is opened again shows its map at once.
+    gcTime: minutes(60),
+    // The guide tells of a failure.
+    meta: { quiet: true },
+  })
+  // There, what a new version left as it was is the same object, and is neither built nor drawn anew.
+  return client.getQueryData<Captured>(queryKey)!.captured
 }
 
 /** What the map is shown on is made ready while its shapes are traced. */
@@ -114,53 +113,6 @@ function readAhead(record: ReadyEditorRecord, client: QueryClient) {
   ]
   // Whoever shows the map hears of a failure.
   for (const read of reads) read.catch(() => {})
-}
-
-function isSameCapture(before: unknown, after: unknown): boolean {
-  const [known, now] = [before, after] as (CapturedShapes | undefined)[]
-  return known?.state === 'ready' && now?.state === 'ready' && known.revision === now.revision
-}
-
-type SharedTrace = TracedCourse & Pick<ReadyCourseEditorDoc, 'sharedShapes'>
-
-export function withSharedShapes(
-  traced: TracedCourse,
-  { sharedShapes }: Pick<ReadyShapes, 'sharedShapes'>,
-): SharedTrace {
-  const shared = new Map<string, SharedShape>(Object.entries(sharedShapes))
-  return {
-    ...traced,
-    sharedShapes: Object.fromEntries(sharedShapesByPointList(traced.sources, shared)),
-  }
-}
-
-async function tracedCourse(
-  { courseId, input, revision }: ReadyEditorRecord,
-  shapes: ReadyShapes,
-  box: string,
-  client: QueryClient,
-): Promise<SharedTrace> {
-  const queryKey = courseEditorQueryKeys.trace(courseId, revision, shapes.revision, box)
-  const trace = await client.query({
-    queryKey,
-    queryFn: async ({ signal }): Promise<SharedTrace> => {
-      return withSharedShapes(
-        await traceCapturedShapes({ courseId, input }, shapes, signal),
-        shapes,
-      )
-    },
-    staleTime: 'static',
-    // A course that is opened again shows its map at once.
-    gcTime: minutes(60),
-    structuralSharing: false,
-    meta: { quiet: true },
-  })
-  // Each holds a whole course, and an earlier revision never comes back.
-  client.removeQueries({
-    queryKey: courseEditorQueryKeys.traces(courseId),
-    predicate: query => query.state.data !== undefined && query.state.data !== trace,
-  })
-  return trace
 }
 
 const preparing = (data: CourseEditorDoc | undefined) => data?.state === 'capturing'
@@ -194,6 +146,7 @@ export function useCourseEditorQuery(courseId: string) {
     gcTime: minutes(60),
     meta: { quiet: true },
   })
+  useEffect(keepTracer, [])
   const state = query.data?.state
   const isAwaited = state === 'capturing' || state === 'waiting'
   useEffect(() => {

@@ -27,7 +27,6 @@ import { isUnreachable } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
 import { useSameRecord } from '../../frame/use-same-record'
 import { runInSlices } from '../../map/run-in-slices'
-import { textOfTrace } from '../trace-captured-shapes'
 import { treesReadAt, useTreeTilesForFrame } from '../trees/tree-tiles'
 import { useCourseEditorQuery, useCourseGroundQuery } from './course-editor-queries'
 import type { CourseMapEditor } from './course-map-editor'
@@ -80,14 +79,14 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   const { shapes: stored, error: buildError } = useStoredLayout(
     buildCourse,
     groundOf(lookShown),
-    doc && textOfTrace(doc.live),
+    doc?.traceText,
   )
 
   const ownBase = useMemo(
     () =>
       doc && buildCourse && stored
         ? alignedBase(
-            { ...buildCourse, scenery: doc.scenery, frame: doc.frame },
+            { ...buildCourse, sources: doc.sources, scenery: doc.scenery, frame: doc.frame },
             stored,
             groundOf(lookShown),
             offset,
@@ -203,13 +202,15 @@ function useBuildCourse(
     () => doc && inputOf(JSON.stringify({ ...doc.input, rawHeightmapUrl: null })),
     [doc],
   )
-  const { sources, layouts, scenery, frame } = doc ?? {}
+  const { live, layouts, scenery, frame } = doc ?? {}
+  const sources = live?.sources
+  const yardFences = useMemo(() => frame && yardFenceLines(scenery, frame), [scenery, frame])
   return useMemo(
     () =>
-      isGroundSettled && input && sources && layouts && frame
-        ? { sources, input, layouts, ground, yardFences: yardFenceLines(scenery, frame) }
+      isGroundSettled && input && sources && layouts && yardFences
+        ? { sources, input, layouts, ground, yardFences }
         : undefined,
-    [isGroundSettled, input, sources, layouts, ground, scenery, frame],
+    [isGroundSettled, input, sources, layouts, ground, yardFences],
   )
 }
 
