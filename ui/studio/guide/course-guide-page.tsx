@@ -23,7 +23,6 @@ import {
 import { stepBodies } from './step-bodies'
 import { StepBodyFrame } from './step-body-frame'
 import { StudioStepFrame } from './step-frame'
-import styles from './step-states.module.css'
 import { terrainGateReason } from './step-status'
 import { StepWithDraft } from './step-with-draft'
 import { useGuideFacts } from './use-guide-facts'
@@ -136,20 +135,22 @@ export default function CourseGuidePage() {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only notices that something in it is used
-    <div className={styles.page} onFocus={stay} onWheel={stay}>
+    <div onFocus={stay} onWheel={stay}>
       {isFinal && opened !== requested && (
         <Navigate to={guideAddress(directoryId, opened)} replace />
       )}
-      <GuideHeader
-        title={map.doc?.input.title || record?.title || (isCardRead ? 'Course' : '')}
-        projectId={userBuilt?.projectId}
-        stepId={stepId}
-        steps={steps}
-        map={map}
-        mapIsShown={(isReady || isComing) && worksOnMap(step)}
-        onPreviewLookChange={onPreviewLookChange}
-      />
       <StudioStepFrame
+        header={
+          <GuideHeader
+            title={map.doc?.input.title || record?.title || (isCardRead ? 'Course' : '')}
+            projectId={userBuilt?.projectId}
+            stepId={stepId}
+            steps={steps}
+            map={map}
+            mapIsShown={(isReady || isComing) && worksOnMap(step)}
+            onPreviewLookChange={onPreviewLookChange}
+          />
+        }
         steps={steps}
         // Which one comes first, and whether the course has it, is known with its card.
         stepId={isCardRead ? stepId : (requested ?? '')}

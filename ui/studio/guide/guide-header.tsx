@@ -10,6 +10,7 @@ import { guideAddress } from '../guide-address'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { GameLinkProps } from './game-link'
 import { GuideGameLink } from './guide-game-link'
+import styles from './step-frame.module.css'
 import { StudioStepHeader } from './step-header'
 import { useStudioContext } from './use-studio-context'
 import { useUndoAtStep } from './use-undo-at-step'
@@ -55,11 +56,16 @@ export function GuideHeader({
     stepId === 'terrain'
       ? 'Take back your last change to the footprint or its surroundings'
       : `Take back your last change${undoes === 'map' && map.undoWhat ? `: ${map.undoWhat}` : ''}`
+  const draft = loaded ? draftStatus(count) : 'Opening your draft…'
   return (
     <StudioStepHeader
       kind="Greenloft"
       title={title}
-      status={loaded ? draftStatus(count) : 'Opening your draft…'}
+      status={
+        <span className={styles.draft} title={draft}>
+          {draft}
+        </span>
+      }
       actions={
         <>
           {!mapIsShown && (

@@ -10,7 +10,7 @@ import { type RailStep, StepRail } from './step-rail'
 import { holesToDo, type StatusLines, type StepGate } from './step-status'
 
 type Props = {
-  /** Left out where the page has its own above the frame. */
+  /** The bar of the whole studio. */
   header?: ReactNode
   steps?: readonly GuideStep[]
   stepId: string
@@ -106,55 +106,57 @@ export function StudioStepFrame({
   const isAdding = locked && stepId !== 'find' && ownFinish.includes(stepId)
 
   return (
-    <div className={styles.frame} data-below={header ? undefined : ''}>
-      {header}
+    <div className={styles.frame} data-studio="">
+      <div className={styles.bars}>
+        {header}
+        <div className={styles.bar}>
+          <div className={styles.heading} data-tour="studio-heading">
+            <h1 id="studio-step">{step?.label}</h1>
+            <p title={step?.instruction}>{step?.instruction}</p>
+            {check && (
+              <button
+                type="button"
+                className={styles.chip}
+                aria-expanded={isNoteOpen}
+                aria-label={check.message}
+                title={check.message}
+                onClick={() => setOpenNote(isNoteOpen ? null : stepId)}
+              >
+                ● {holesToDo(check.holes.length)}
+              </button>
+            )}
+          </div>
+          <div className={styles.buttons}>
+            {hasTour(stepId, isAdding) && (
+              <Button
+                size="sm"
+                variant="quiet"
+                data-tour="studio-tour"
+                title="Show me round this step: what each thing on it does"
+                onClick={() => setReplay({ stepId, count: replay.count + 1 })}
+              >
+                Tour
+              </Button>
+            )}
+            {!ownFinish.includes(stepId) && (
+              <Button
+                size="sm"
+                variant="primary"
+                data-tour="studio-next"
+                disabled={holdsNext !== null}
+                title={nextTip}
+                // A double click is one step. Whoever goes on clicking means each click.
+                onClick={({ detail }) => detail !== 2 && finish()}
+              >
+                Next
+              </Button>
+            )}
+          </div>
+        </div>
+      </div>
       <div className={styles.main}>
         <StepRail steps={rail} current={stepId} go={go} />
         <section className={styles.step} aria-labelledby="studio-step">
-          <div className={styles.bar}>
-            <div className={styles.heading} data-tour="studio-heading">
-              <h1 id="studio-step">{step?.label}</h1>
-              <p title={step?.instruction}>{step?.instruction}</p>
-              {check && (
-                <button
-                  type="button"
-                  className={styles.chip}
-                  aria-expanded={isNoteOpen}
-                  aria-label={check.message}
-                  title={check.message}
-                  onClick={() => setOpenNote(isNoteOpen ? null : stepId)}
-                >
-                  ● {holesToDo(check.holes.length)}
-                </button>
-              )}
-            </div>
-            <div className={styles.buttons}>
-              {hasTour(stepId, isAdding) && (
-                <Button
-                  size="sm"
-                  variant="quiet"
-                  data-tour="studio-tour"
-                  title="Show me round this step: what each thing on it does"
-                  onClick={() => setReplay({ stepId, count: replay.count + 1 })}
-                >
-                  Tour
-                </Button>
-              )}
-              {!ownFinish.includes(stepId) && (
-                <Button
-                  size="sm"
-                  variant="primary"
-                  data-tour="studio-next"
-                  disabled={holdsNext !== null}
-                  title={nextTip}
-                  // A double click is one step. Whoever goes on clicking means each click.
-                  onClick={({ detail }) => detail !== 2 && finish()}
-                >
-                  Next
-                </Button>
-              )}
-            </div>
-          </div>
           {(isNoteOpen || notices) && (
             <div className={styles.notices}>
               {isNoteOpen && <p className={styles.toDo}>{check.message}</p>}
