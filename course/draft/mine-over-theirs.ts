@@ -4,7 +4,7 @@ import { treeIdAt } from '../sources/trees/tree-tile-grid'
 import type { CardRowLabels } from './card-rows'
 import { changeKey } from './change-keys'
 import { mergeLayoutPair } from './compact-layout-ops'
-import type { DraftChange, MapBatchChange } from './draft-change'
+import type { DraftChange, MapBatchChange, TreeEdit } from './draft-change'
 import { type DraftContent, withMap, withSlot, withTeeRemoved } from './draft-content'
 import { resolutionKey } from './draft-lines'
 import { pushMapBatch, withoutMapChanges } from './map-history'
@@ -25,13 +25,18 @@ function overTheirs(change: DraftChange, current: unknown): DraftChange | null {
     } as const
     return mergeLayoutPair(placed, change, new Map())
   }
-  const theirs = isPlainObject(current) ? current : {}
-  const isPlant = change.op === 'tree' || change.op === 'rock'
-  if (isPlant && theirs.op === 'remove') return null
-  if (change.op !== 'tree' || theirs.op !== 'move' || !('id' in change.edit)) return change
-  // A tree goes by its place.
-  const id = treeIdAt(Number(theirs.lon), Number(theirs.lat))
-  return { op: 'tree', edit: { ...change.edit, id } }
+  if ((change.op !== 'tree' && change.op !== 'rock') || !isPlainObject(current)) return change
+  const theirs = current as TreeEdit
+  if (theirs.op === 'remove') return null
+  if (change.op === 'rock') return change
+  const { edit } = change
+  if (theirs.op === 'move' && 'id' in edit) {
+    // A tree goes by its place.
+    return { op: 'tree', edit: { ...edit, id: treeIdAt(theirs.lon, theirs.lat) } }
+  }
+  // An area takes the place of all that was planted in it.
+  const isReshaped = theirs.op === 'area' && theirs.polygons && edit.op === 'area'
+  return isReshaped ? { op: 'tree', edit: { ...edit, was: theirs.polygons } } : change
 }
 
 /** Whether somebody has taken away what it changes, as far as the card and the answer to the submit tell. */

@@ -337,6 +337,12 @@ test.each<[string, DraftChange, unknown, object]>([
     { op: 'tree', edit: { op: 'size', id: treeIdAt(9.001, 49), heightM: 8 } },
   ],
   [
+    'a tree area that somebody else has reshaped',
+    { op: 'tree', edit: { op: 'area', areaId: 'a', was: [[[[0, 0]]]], spacingM: 5, mix: null } },
+    { op: 'area', areaId: 'a', was: [[[[0, 0]]]], polygons: [[[[9, 9]]]], spacingM: 7, mix: null },
+    { op: 'tree', edit: { was: [[[[9, 9]]]], spacingM: 5 } },
+  ],
+  [
     'a pin that somebody else has taken off',
     {
       ...{ op: 'layoutMove', key: 'pin-3-friday', kind: 'pin', holeNumber: 3 },
