@@ -12,6 +12,7 @@ const isPlace = (value: unknown): value is LatLon =>
 
 const plantWords: ReadonlyMap<unknown, string> = new Map([
   ['remove', 'deleted'],
+  ['areaRemove', 'deleted'],
   ['move', 'moved'],
 ])
 

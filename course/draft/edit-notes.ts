@@ -202,6 +202,19 @@ export function notesAfterJoin(
   return { ...notes, past: notes.past.flatMap(joined), undone: notes.undone.flatMap(joined) }
 }
 
+/** After the whole draft was told in other words, undo goes back to states in these words. */
+export function notesReworded(
+  notes: EditNotes,
+  before: DraftContent,
+  reword: (content: DraftContent) => DraftContent,
+): EditNotes {
+  const reworded = <Note extends EditNote>(note: Note): Note => {
+    const { part } = note
+    return isOfMap(part) ? note : { ...note, state: stateOf(reword(withState(before, note)), part) }
+  }
+  return { ...notes, past: notes.past.map(reworded), undone: notes.undone.map(reworded) }
+}
+
 /** Lists of names and changes, and maps of cells. */
 type Entries = Map<string, unknown>
 

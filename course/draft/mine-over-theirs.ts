@@ -27,7 +27,7 @@ function overTheirs(change: DraftChange, current: unknown): DraftChange | null {
   }
   if ((change.op !== 'tree' && change.op !== 'rock') || !isPlainObject(current)) return change
   const theirs = current as TreeEdit
-  if (theirs.op === 'remove') return null
+  if (theirs.op === 'remove' || theirs.op === 'areaRemove') return null
   if (change.op === 'rock') return change
   const { edit } = change
   if (theirs.op === 'move' && 'id' in edit) {

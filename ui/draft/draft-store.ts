@@ -14,13 +14,13 @@ import { mapEditsOf } from '../../course/draft/draft-lines'
 import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
 import { draftsOnCard } from '../../course/draft/drafts-on-card'
 import {
-  cardParts,
   type EditedPart,
   type NotedDraft,
   noNotes,
   noteEdit,
   noteEditElsewhere,
   notesAfterJoin,
+  notesReworded,
   redoStep,
   undoStep,
   withoutNotes,
@@ -270,12 +270,12 @@ export function createDraftStore(
 
     takeCard(card: DraftedCard) {
       if (card === state.card) return
-      const named = followTeeNames(state.content, state.card, card)
-      const isRenamed = named !== state.content
-      const content = draftsOnCard(named, card)
+      const reword = (content: DraftContent) =>
+        draftsOnCard(followTeeNames(content, state.card, card), card)
+      const content = reword(state.content)
       const isMoved = content !== state.content
-      const parts = isRenamed ? ([...cardParts, 'layout'] as const) : cardParts
-      learn({ card, content, notes: isMoved ? withoutNotes(state.notes, parts) : state.notes })
+      const notes = isMoved ? notesReworded(state.notes, state.content, reword) : state.notes
+      learn({ card, content, notes })
       // Saved now: once submitted elsewhere, it would be hard to recognise in its old wording.
       if (isMoved) sync.saveSoon()
       loader.cardIsThere()

@@ -265,6 +265,8 @@ test('what was typed for new holes stays when somebody else adds those holes', a
     'hole_tees:y1:yardage',
     'hole_tees:newyd:white/h2:yardage',
   ])
+  draft.undo(cardParts)
+  expect(store.state().content.drafts.size).toBe(0)
 })
 
 test('a correction that comes after its new tee went in leaves what was filled in since', async () => {
