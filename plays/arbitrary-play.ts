@@ -15,9 +15,10 @@ const wordsOf = (few: readonly string[], place: number, number: number) => {
   return `${from[place % from.length]} ${number}`
 }
 
-export const playOfOne = fc
-  .tuple(fewOf(names), steps)
-  .map(([few, steps]) => steps.map(step => wordsOf(few, ...step)).join(', '))
+export const playOfOne = fc.tuple(fc.nat(7), fewOf(names), steps).map(([place, few, steps]) => {
+  const words = steps.map(step => wordsOf(few, ...step)).join(', ')
+  return place === 7 ? `at the range: ${words}` : words
+})
 
 const stepsOfTwo = fc.array(fc.tuple(fc.boolean(), fc.nat(7), fc.nat(40)), {
   minLength: 2,

@@ -7,7 +7,7 @@ import { pickBy } from './gesture'
 import { plantGestures } from './gestures/plants'
 import { drawn, drawShape } from './gestures/shapes'
 import { inOwnTime } from './own-time'
-import { footprints, playedCourse, world } from './played-course'
+import { footprintsBeside, playedCourse, range, world } from './played-course'
 import { playerAt } from './player'
 import { startServer } from './server'
 
@@ -15,12 +15,13 @@ const byPlayers = /object|pine_straw|desert|deep_rough|semi_rough|fringe|wall|pa
 
 export const coursesAtFirst = once(async () => {
   // Making its terrain takes time of everybody's.
-  for (const center of [playedCourse.frame.center, ...footprints]) {
-    await terrainPackOf({ ...playedCourse.frame, center })
+  for (const { frame } of [playedCourse, range]) {
+    const places = [frame.center, ...footprintsBeside(frame)]
+    for (const center of places) await terrainPackOf({ ...frame, center })
   }
   return inOwnTime(async () => {
     const server = startServer(world)
-    const player = await playerAt(server)
+    const player = await playerAt(server, playedCourse.id)
     const placed = { key: newId(), yawDeg: 10, scale: 1, assetId: newId(), contentHash: 'h' }
     const value = { type: 'customAsset', point: [320, 640], tags: customAssetTags(placed) }
     player.studio

@@ -2,6 +2,7 @@
 import { type DraftContent, draftedHoleOrder } from '../course/draft/draft-content'
 import { foldLayoutOps, sortedHoleNumbers, validHoleOrder } from '../course/draft/hole-edits'
 import { rememberedOf } from '../course/draft/remembered-of'
+import type { Frame } from '../course/geometry/frame'
 import { localMetreProjection } from '../course/layout/holes/hole-measures'
 import { datumConverter } from '../course/sources/trace/canvas-datum'
 import type { DirectoryHoleLayout } from '../server/types/directory-course'
@@ -9,7 +10,7 @@ import { laidOver } from '../ui/draft/use-with-submitted'
 import { createHoleReader } from '../ui/studio/holes/laid-holes'
 import { createLayoutEditor } from '../ui/studio/holes/layout-editor'
 import { teeName } from '../ui/studio/record/tee-list'
-import { playedCourse } from './played-course'
+import { frameAtFirst } from './played-course'
 import { placeless, type Shown, type Thing } from './shown'
 import { cardOf } from './shown-card'
 import type { Studio } from './studio'
@@ -42,9 +43,10 @@ export function holesIn(studio: Studio, content?: DraftContent) {
   return { numbers, order, holes: readerOf(layout)(order, edits.reduce(laidOver)) }
 }
 
-const { toCanvas } = datumConverter(playedCourse.frame, 'ground')
+const canvasOf = rememberedOf((frame: Frame) => datumConverter(frame, 'ground').toCanvas)
 
 export function shownHoles(studio: Studio, content?: DraftContent): Shown {
+  const toCanvas = canvasOf(frameAtFirst(studio.courseId))
   const { card, drafts, tees } = cardOf(studio, content)
   // This step shows what was changed of the card's tees once that is submitted.
   const teeOf = (label?: string | null) =>

@@ -6,7 +6,7 @@ import { isSameThing, type Shown, type Thing } from './shown'
 export type Keep = 'mine' | 'theirs' | 'either' | 'nobody'
 
 /** Others follow from what lies beside them. */
-const isOwn = ({ kind }: Thing) => !kind.startsWith('derived')
+const isOwn = ({ kind, follows }: Thing) => !follows && !kind.startsWith('derived')
 
 /** What is new is known by its role: both may have added the same tee. */
 function namedAs(base: Shown, keep: Keep) {

@@ -2,16 +2,23 @@
 
 import { buildStepGroups } from '../course/draft/step-groups'
 import { guideSteps, stepById } from '../course/draft/studio-steps'
-import type { LayoutFeature } from '../course/layout/records'
+import { ringCentroid } from '../course/geometry/canvas-geometry'
+import type { LayoutDocument, LayoutFeature } from '../course/layout/records'
 import { libraryObjectSpacing } from '../course/sources/map/placed-objects'
 import { compareFeatures } from '../ui/editor/edit-reports'
+import type { FeatureEdits } from '../ui/editor/editor-inputs'
 import type { EditorAction, SplineEditorState } from '../ui/editor/editor-state'
 import { initialEditorState } from '../ui/editor/initial-state'
 import { selectedIds } from '../ui/editor/reducer/reducer-parts'
 import { canvasAssets } from '../ui/editor/shapes.fixture'
 import { splineEditorReducer } from '../ui/editor/spline-editor-reducer'
 import { mapStepDocument, stepFeatureIds } from '../ui/studio/map/map-step-document'
-import { shapesOfUnits, sortGesture, unitsToSelect } from '../ui/studio/map/map-step-edits'
+import {
+  shapesOfUnits,
+  sortGesture,
+  unitsToSelect,
+  withCourseIds,
+} from '../ui/studio/map/map-step-edits'
 import type { Studio } from './studio'
 
 const brush = { objectType: 'bench', spacingM: libraryObjectSpacing.default, snap: false }
@@ -29,6 +36,25 @@ export function createMapEditor(studio: Studio) {
     const { shapes, sources } = studio.map()
     if (!sources) throw new Error('The edits do not fit the course')
     return { shapes, sources }
+  }
+
+  /** An edit leaves alone what it is not about. Outlines are fitted anew with what lies beside them. */
+  function expectOthersToStay(before: LayoutDocument, { changed, removed }: FeatureEdits) {
+    const touched = new Set([...changed.map(({ id }) => id), ...removed])
+    const now = new Map(
+      shapes().shapes.features.map(shape => [shape.id, ringCentroid(shape.points)]),
+    )
+    for (const { id, surface, points } of before.features) {
+      const source = before.sources.get(id)
+      // An island shows only where nothing else covers it.
+      const isIsland = source?.role.endsWith('island')
+      if (!source?.editable || source.derived || isIsland || touched.has(id)) continue
+      const [[x, y], at] = [ringCentroid(points), now.get(id)]
+      if (!at) throw new Error(`An edit of another shape has deleted a ${surface}`)
+      if (Math.hypot(at[0] - x, at[1] - y) > 0.5) {
+        throw new Error(`An edit of another shape has moved a ${surface}`)
+      }
+    }
   }
 
   function open(stepId: string): SplineEditorState {
@@ -76,6 +102,7 @@ export function createMapEditor(studio: Studio) {
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
       units = new Set(unitsToSelect(told, layout, unitOfShape))
       const isTaken = studio.mapEdits().apply(changes)
+      expectOthersToStay(layout, withCourseIds(told, layout, drawnUnits))
       // The page gives the editor back what an edit could not change.
       if (refusal || !isTaken) editor = null
     },

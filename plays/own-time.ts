@@ -13,7 +13,8 @@ type Timer = { at: number; run(): void; everyMs?: number }
  * `chance`, new things get the same names each time.
  */
 export async function inOwnTime<Result>(work: () => Promise<Result>, chance = 1): Promise<Result> {
-  const { setTimeout, clearTimeout, setInterval, clearInterval, setImmediate } = globalThis
+  const { setTimeout, clearTimeout, setInterval, clearInterval, setImmediate, localStorage } =
+    globalThis
   const [now, random, { randomUUID }] = [Date.now, Math.random, crypto]
   const timers = new Map<number, Timer>()
   let time = began
@@ -29,6 +30,7 @@ export async function inOwnTime<Result>(work: () => Promise<Result>, chance = 1)
     setInterval: (run: () => void, ms?: number) => start(run, ms, ms),
     clearTimeout: stop,
     clearInterval: stop,
+    localStorage: ownStorage(),
   })
   // No two things happen at one moment.
   Date.now = () => ++time
@@ -57,7 +59,13 @@ export async function inOwnTime<Result>(work: () => Promise<Result>, chance = 1)
       passTime()
     }
   } finally {
-    Object.assign(globalThis, { setTimeout, clearTimeout, setInterval, clearInterval })
+    Object.assign(globalThis, {
+      setTimeout,
+      clearTimeout,
+      setInterval,
+      clearInterval,
+      localStorage,
+    })
     Date.now = now
     Math.random = random
     setRandomId(randomUUID)
@@ -67,6 +75,15 @@ export async function inOwnTime<Result>(work: () => Promise<Result>, chance = 1)
 function setRandomId(randomUUID: typeof crypto.randomUUID) {
   crypto.randomUUID = globalThis.crypto.randomUUID = randomUUID
   syncBuiltinESMExports()
+}
+
+function ownStorage() {
+  const texts = new Map<string, string>()
+  return {
+    getItem: (key: string) => texts.get(key) ?? null,
+    setItem: (key: string, text: string) => void texts.set(key, text),
+    removeItem: (key: string) => void texts.delete(key),
+  }
 }
 
 function ownId() {

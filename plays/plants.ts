@@ -21,7 +21,7 @@ import { createPlantStore } from '../ui/studio/trees/plant-store'
 import { speciesOfSet } from '../ui/studio/trees/shown-species'
 import { treeSetFromTiles } from '../ui/studio/trees/tree-set'
 import { treeSetEditor } from '../ui/studio/trees/tree-set-edits'
-import { playedCourse } from './played-course'
+import { frameAtFirst } from './played-course'
 import type { Thing } from './shown'
 import { placeOnFirst } from './shown-shapes'
 import type { Studio } from './studio'
@@ -32,7 +32,7 @@ const setOf = rememberedOf((tiles: readonly TreeTileRow[], toCanvas: Projector) 
 )
 const editTrees = remembered(treeSetEditor)()
 
-function plantsOf(studio: Studio, content?: DraftContent) {
+export function plantsOf(studio: Studio, content?: DraftContent) {
   const { trees: tiles, rocks, areas } = studio.course()
   const places = placesOn(studio.frame(content))
   const changes = studio.drafted(content).flatMap(({ map }) => layerChangesIn(map))
@@ -97,7 +97,7 @@ const reachM = 0.3
 const roundTo = (metres: number, step: number) => Math.round(metres / step) * step
 
 export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
-  const place = placeOnFirst(studio.frame(content), playedCourse.frame)
+  const place = placeOnFirst(studio.frame(content), frameAtFirst(studio.courseId))
   const { places, trees, rocks, areas } = plantsOf(studio, content)
   const mix = courseTreeMix(studio.look(content))
   const outlines = treeAreaShapes(areas, places.toCanvas, '')
@@ -112,11 +112,11 @@ export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
       }
       return {
         key: ids[index]!,
+        kind: 'tree',
         // An area plants its own again whenever it is changed, up to its edge.
-        kind:
-          treeAreaShapeAt(outlines, ...at) || distanceToAreaOutlines(outlines, ...at) < reachM
-            ? 'derived tree'
-            : 'tree',
+        follows:
+          treeAreaShapeAt(outlines, ...at) !== undefined ||
+          distanceToAreaOutlines(outlines, ...at) < reachM,
         points: [place(at)],
         reachM,
         facts,

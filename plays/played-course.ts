@@ -1,5 +1,6 @@
 /** The course that the plays are about: a small one of the stand-in world, with one of each kind of shape. */
 import { type OsmElement, positionsOf } from '../course/catalogs/osm-element'
+import type { Frame } from '../course/geometry/frame'
 import type { Point } from '../course/geometry/point'
 import type { GolfShape } from '../course/sources/golf/golf-shape'
 import type { Course } from '../dev/stand-in/world/course/course'
@@ -144,10 +145,18 @@ export const playedCourse: Course = {
   rows: { ...links.rows, map: { ...links.rows.map, ...Object.fromEntries(map) } },
 }
 
-/** Where players move it to. */
-export const footprints = toLonLat([
-  [610, 590],
-  [640, 570],
-])
+/** Where players move its footprint to. */
+export const footprintsBeside = (frame: Frame) => {
+  const middle = frame.canvasSize / 2
+  return lonLatOn(frame)([
+    [middle + 10, middle - 10],
+    [middle + 40, middle - 30],
+  ])
+}
 
-export const world: Course[] = [playedCourse, sister, neighbour]
+/** The club's practice facility. */
+export const range: Course = { ...seeded('Great Heath Practice Ground'), club: links.club }
+
+export const world: Course[] = [playedCourse, range, sister, neighbour]
+
+export const frameAtFirst = (courseId: string) => world.find(({ id }) => id === courseId)!.frame

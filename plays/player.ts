@@ -1,7 +1,7 @@
 /** A player at the studio, who checks what a submit makes of the course. */
 import type { DraftContent } from '../course/draft/draft-content'
 import { emptyDraft } from '../course/draft/draft-content'
-import { draftGroups, isTakeable, withoutItems } from '../course/draft/draft-groups'
+import { type DraftItem, draftGroups, isTakeable, withoutItems } from '../course/draft/draft-groups'
 import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/edit-notes'
 import { shapeRowNamer } from '../course/draft/shape-rows'
 import { changesOfGone } from '../ui/draft/changes-of-gone'
@@ -9,10 +9,10 @@ import { expectJoined, expectSame } from './expect-same'
 import { shownHoles } from './holes'
 import { createMapEditor } from './map-editor'
 import { shownPlants } from './plants'
-import { playedCourse } from './played-course'
+import { frameAtFirst } from './played-course'
 import type { Server } from './server'
 import { placeless, type Shown, type Thing } from './shown'
-import { shownCard } from './shown-card'
+import { nameTeesApart, shownCard } from './shown-card'
 import { placeOnFirst, shownShapes } from './shown-shapes'
 import { openStudio, type Studio } from './studio'
 
@@ -24,7 +24,7 @@ export type Player = Awaited<ReturnType<typeof playerAt>>
 function thingsIn(studio: Studio, content?: DraftContent): Thing[] {
   const { sources, shapes, error } = studio.map(content)
   if (!sources || error) throw new Error(`The map can't be shown: ${error}`)
-  const place = placeOnFirst(studio.canvas(), playedCourse.frame)
+  const place = placeOnFirst(studio.canvas(), frameAtFirst(studio.courseId))
   const things = [
     placeless('the look', studio.look(content)),
     ...shownCard(studio, content),
@@ -39,14 +39,15 @@ function thingsIn(studio: Studio, content?: DraftContent): Thing[] {
 
 export function shownIn(studio: Studio, content?: DraftContent): Shown {
   const things = thingsIn(studio, content)
-  // The page warns where two pins are for one day, say. The later one is kept.
   const last = new Map(things.map(thing => [thing.role, thing]))
-  return things.filter(thing => !thing.role || last.get(thing.role) === thing)
+  // Of two pins for one day, say, the later one is kept. The page warns of that.
+  const isKept = (thing: Thing) => last.get(thing.role) === thing
+  return things.filter(thing => !thing.role || thing.kind === 'tee' || isKept(thing))
 }
 
 /** As anybody sees it who opens it now. */
-async function courseAt(server: Server): Promise<Shown> {
-  const studio = await openStudio(server.as('admin'), playedCourse.id)
+async function courseAt(server: Server, courseId: string): Promise<Shown> {
+  const studio = await openStudio(server.as('admin'), courseId)
   studio.close()
   const things = thingsIn(studio)
   const roles = new Set<string>()
@@ -57,9 +58,13 @@ async function courseAt(server: Server): Promise<Shown> {
   return things
 }
 
-export async function playerAt(server: Server, account: 'player' | 'player2' = 'player') {
+export async function playerAt(
+  server: Server,
+  courseId: string,
+  account: 'player' | 'player2' = 'player',
+) {
   const line = server.as(account)
-  let studio = await openStudio(line, playedCourse.id)
+  let studio = await openStudio(line, courseId)
   let editor = createMapEditor(studio)
   let isReloaded = false
   /** What the course was before each submit. */
@@ -69,6 +74,30 @@ export async function playerAt(server: Server, account: 'player' | 'player2' = '
     draftGroups(studio.draft(), shapeRowNamer()).flatMap(({ rows }) =>
       rows.flatMap(row => row.items),
     )
+
+  function takeOut(item: DraftItem | undefined) {
+    const { takeOut, lines, mapSources } = studio.draft()
+    if (!item) return
+    takeOut(content => withoutItems(content, [item], mapSources))
+    if (studio.draft().lines === lines) throw new Error(`The draft's list keeps "${item.text}"`)
+  }
+
+  /** Before the last edit. */
+  let last = { shown: shownIn(studio), notes: studio.store.state().notes }
+  /** The last edit is undone alone, and done again. */
+  function undoLast() {
+    const { notes } = studio.store.state()
+    const [note, ...others] = notes.past.slice(last.notes.past.length)
+    const parts = undoneParts.find(parts => parts.some(part => part === note?.part))
+    // A value that was put back has taken its edit out of the draft.
+    const isOne = others.every(({ step }) => step === note!.step) && notes.undone.length === 0
+    if (!parts || !isOne) return
+    const shown = shownIn(studio)
+    studio.draft().undo(parts)
+    expectSame('undone at once', last.shown, shownIn(studio))
+    studio.draft().redo(parts)
+    expectSame('done again at once', shown, shownIn(studio))
+  }
 
   /** All of it is undone, done again, and taken out of the draft's list. */
   function checkWaysBack(shown: Shown) {
@@ -86,11 +115,7 @@ export async function playerAt(server: Server, account: 'player' | 'player2' = '
     if (!isReloaded) expectSame('undone', untouched, shownIn(studio))
     for (const parts of undone.toReversed()) draft().redo(parts)
     expectSame('done again', shown, shownIn(studio))
-    for (let item = listed().find(isTakeable); item; item = listed().find(isTakeable)) {
-      const { lines } = draft()
-      draft().takeOut(now => withoutItems(now, [item!], draft().mapSources))
-      if (draft().lines === lines) throw new Error(`The draft's list keeps "${item.text}"`)
-    }
+    for (let item = listed().find(isTakeable); item; item = listed().find(isTakeable)) takeOut(item)
     // Some changes are taken back on their own pages.
     if (listed().length === 0) expectSame('taken out', shownIn(studio, emptyDraft), shownIn(studio))
     store.learn({ content, notes })
@@ -118,8 +143,14 @@ export async function playerAt(server: Server, account: 'player' | 'player2' = '
   return {
     isB: account === 'player2',
     shown: () => shownIn(studio),
-    /** The draft in the words of its list. */
-    words: () => listed().map(({ text }) => text),
+    /** The draft's list. */
+    listed,
+    takeOut,
+    undoLast,
+    async edit(gesture: () => unknown) {
+      last = { shown: shownIn(studio), notes: studio.store.state().notes }
+      await gesture()
+    },
     get studio() {
       return studio
     },
@@ -134,24 +165,26 @@ export async function playerAt(server: Server, account: 'player' | 'player2' = '
     },
 
     async reload() {
-      const before = shownIn(studio)
+      const [base, before] = [shownIn(studio, emptyDraft), shownIn(studio)]
       studio.store.saveNow()
       await studio.store.whenSaved()
       studio.close()
-      studio = await openStudio(line, playedCourse.id)
+      studio = await openStudio(line, courseId)
       editor = createMapEditor(studio)
       isReloaded = true
-      expectSame('reloaded', before, shownIn(studio))
+      const views = [base, before, shownIn(studio, emptyDraft)] as const
+      expectJoined('reloaded', views, shownIn(studio), 'either')
     },
 
     async submit(isPatient: boolean, answer: 'mine' | 'theirs' = 'mine') {
       // Nothing else is sent before the map shows the last one.
       while (!studio.isUpToDate()) await readOn()
       const { draft, store } = studio
+      nameTeesApart(studio)
       checkWaysBack(shownIn(studio))
       for (let tries = 0; tries < 6; tries++) {
         const [base, wanted] = [shownIn(studio, emptyDraft), shownIn(studio)]
-        const before = await courseAt(server)
+        const before = await courseAt(server, courseId)
         studio.readLater(!isPatient)
         const error = await draft()
           .submit('')
@@ -165,10 +198,10 @@ export async function playerAt(server: Server, account: 'player' | 'player2' = '
           return
         }
         if (!error) {
-          const { items } = await line.history.versions(playedCourse.id)
+          const { items } = await line.history.versions(courseId)
           versions.push({ before, id: items[0]!.changesetId })
           const views = [base, wanted, before] as const
-          const now = await courseAt(server)
+          const now = await courseAt(server, courseId)
           expectJoined('submitted', views, now, 'nobody')
           expectSame('shown after the submit', isPatient ? now : wanted, shownIn(studio))
           if (store.lists().length > 0) {
@@ -196,9 +229,9 @@ export async function playerAt(server: Server, account: 'player' | 'player2' = '
 
     async revertAll() {
       for (const { before, id } of versions.toReversed()) {
-        const { refused } = await line.history.putBackVersion(playedCourse.id, id)
+        const { refused } = await line.history.putBackVersion(courseId, id)
         if (refused.length > 0) throw new Error('A version can not be put back')
-        expectSame('put back', before, await courseAt(server))
+        expectSame('put back', before, await courseAt(server, courseId))
       }
     },
     close: () => studio.close(),

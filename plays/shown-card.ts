@@ -86,3 +86,14 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
   })
   return [...records, ...sets]
 }
+
+/** Of two that are called alike, nobody could tell whose the boxes on the holes are. */
+export function nameTeesApart(studio: Studio) {
+  const names = new Set<string>()
+  for (const { tee } of cardOf(studio).tees) {
+    const name = teeName(cardOf(studio).drafts, tee)
+    const cell = { table: 'tees', rowId: tee.id, field: 'name' }
+    if (names.has(name)) studio.draft().setDraft({ ...cell, value: `${name} ${tee.id}` }, tee.name)
+    names.add(name)
+  }
+}

@@ -16,6 +16,8 @@ export type Thing = {
   /** In metres on the canvas. */
   points: readonly Point[]
   isClosed?: boolean
+  /** It is made from what lies round it. */
+  follows?: boolean
   /** How far it may be from there. */
   reachM?: number
   /** Where a curve runs between its nodes: so many for each. */

@@ -1,4 +1,5 @@
 /** What a player does with the draft as a whole. */
+import { isTakeable } from '../../course/draft/draft-groups'
 import type { Gesture } from '../gesture'
 import { undoneParts } from '../player'
 
@@ -15,5 +16,7 @@ export const draftGestures: Record<string, Gesture> = {
   },
   submit: ({ submit }, pick) => submit(pick([true, false]), pick(['mine', 'theirs'])),
   read: ({ readOn }) => readOn(),
+  'undo at once': ({ undoLast }) => undoLast(),
+  'take out': ({ takeOut, listed }, pick) => takeOut(pick(listed().filter(isTakeable))),
   reload: ({ reload }) => reload(),
 }

@@ -10,7 +10,7 @@ import {
 } from '../../ui/studio/look/ground-setting-edits'
 import { nodeWidths, selectedWater } from '../../ui/studio/look/water-body'
 import type { Gesture } from '../gesture'
-import { footprints } from '../played-course'
+import { footprintsBeside, frameAtFirst } from '../played-course'
 import { pickShape } from './shapes'
 
 const bunkerSettings = [
@@ -94,7 +94,8 @@ export const groundGestures: Record<string, Gesture> = {
   },
   'move the footprint': ({ studio }, pick) => {
     const { canvasSize: innerMeters, outerCanvasSize: outerMeters } = studio.canvas()
-    const [centerLon, centerLat] = pick(footprints)!
+    const beside = footprintsBeside(frameAtFirst(studio.courseId))
+    const [centerLon, centerLat] = pick(beside)!
     const change = { op: 'canvas', centerLat, centerLon, innerMeters, outerMeters } as const
     studio.draft().setSlot('terrain', [change])
   },

@@ -1,7 +1,7 @@
 import { lookChoicesFor } from '../../course/catalogs/look/course-look'
 import type { Gesture } from '../gesture'
 
-const fields = [
+export const lookFields = [
   'ground',
   'treePreset',
   'housePreset',
@@ -10,11 +10,11 @@ const fields = [
   'surfaceWarmth:green',
   'pinFlag:colorMode',
   'pinFlag:pattern',
-]
+] as const
 
 export const lookGestures: Record<string, Gesture> = {
   'change the look': ({ studio }, pick) => {
-    const field = pick(fields)!
+    const field = pick(lookFields)
     studio.mapEdits().setLook({ [field]: pick(lookChoicesFor(field)) ?? '' })
   },
   'change the trees': ({ studio }, pick) =>

@@ -3,12 +3,12 @@ import type { Point, Ring } from '../../course/geometry/point'
 import type { Gesture, PickOne } from '../gesture'
 import { plantStepOf } from '../plants'
 
-const somewhere = (pick: PickOne): Point => [
+export const somewhere = (pick: PickOne): Point => [
   300 + 7 * pick([0, 1, 2, 3, 4, 5, 6, 7]),
   300 + 9 * pick([0, 1, 2, 3, 4, 5]),
 ]
 
-const square = ([x, y]: Point, side: number): Ring => [
+export const square = ([x, y]: Point, side: number): Ring => [
   [x, y],
   [x + side, y],
   [x + side, y + side],

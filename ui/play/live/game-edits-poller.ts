@@ -133,7 +133,7 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
     const course = openCourse(answer?.shapeNames)
     if (isOver || !course || !run.every(isReady(course))) return false
     const dropped = facts
-      ? applyRun(courseId, run, course, facts, ground, ownAreas)
+      ? takeGameEdits(courseId, run, course, facts, ground, ownAreas)
       : undoRun(courseId, run, course)
     taken = Math.max(...run.map(({ seq }) => seq))
     unacknowledged = { seq: taken, dropped, aside }
@@ -183,11 +183,12 @@ const isReady = (course: GameEditsPollerContext | null) => (edit: GameEdit) => {
 
 const layerChangesOf = (map: MapHistory) => layerOpsOnly(batchesInForce(map).flat())
 
-function applyRun(
+/** Files a run of them into the draft. */
+export function takeGameEdits(
   courseId: string,
   run: readonly GameEdit[],
   { draft, storedGround, areas, holeLayouts, look, setLook, ...course }: GameEditsPollerContext,
-  { projection }: PackageFacts,
+  { projection }: Pick<PackageFacts, 'projection'>,
   ground: ReturnType<typeof groundKeeper>,
   ownAreas: ReturnType<typeof gameAreas>,
 ): DroppedEdit[] {

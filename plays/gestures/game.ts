@@ -1,0 +1,110 @@
+/** What a player changes in the running game while the course is open in the studio. */
+import { lookChoicesFor } from '../../course/catalogs/look/course-look'
+import { draftedHoleOrder } from '../../course/draft/draft-content'
+import { rockKey } from '../../course/draft/rock-edits'
+import { groundKeeper } from '../../course/live/game-edits/draft-context'
+import { canvasToGame, type GameEdit } from '../../course/live/game-edits/game-edit'
+import { gameAreas } from '../../ui/play/live/game-areas'
+import { takeGameEdits } from '../../ui/play/live/game-edits-poller'
+import { editedCourse } from '../../ui/play/live/live-course'
+import type { CourseMapEditor } from '../../ui/studio/map/course-map-editor'
+import type { Gesture } from '../gesture'
+import { holesIn } from '../holes'
+import { plantsOf } from '../plants'
+import type { Studio } from '../studio'
+import { lookFields } from './look'
+import { somewhere, square } from './plants'
+
+function take(studio: Studio, edit: Omit<GameEdit, 'seq'>) {
+  const { doc, shapes, trees, rocks, areas } = studio.course()
+  const map = studio.map()
+  const course = {
+    ...studio.mapEdits(),
+    ...map,
+    doc,
+    stored: shapes,
+    base: studio.base(),
+    treeTiles: { tiles: trees },
+    look: studio.look(),
+    latest: () => map,
+  } as unknown as CourseMapEditor
+  const isRead = studio.isUpToDate()
+  const live = { course, ground: { blocks: [] }, rocks, treeAreas: areas, canopyLaid: null, isRead }
+  const open = editedCourse(live, studio.draft(), undefined)
+  const { canvasSize, outerCanvasSize, ...frame } = doc.frame
+  const projection = {
+    ...frame,
+    canvasSizeMeters: canvasSize,
+    outerCanvasSizeMeters: outerCanvasSize,
+  }
+  const run = [{ ...edit, seq: Date.now() } as GameEdit]
+  if (open) {
+    takeGameEdits(
+      studio.courseId,
+      run,
+      open,
+      { projection },
+      groundKeeper(),
+      gameAreas(studio.courseId),
+    )
+  }
+}
+
+export const gameGestures: Record<string, Gesture> = {
+  'plant in the game': ({ studio }, pick) => {
+    const { canvasSize } = studio.course().doc.frame
+    const worldLocation = canvasToGame(somewhere(pick), canvasSize)
+    const tree = pick([{}, { species: 'Tree_Red_Oak', heightM: 9 }])
+    take(studio, { kind: 'add', category: 'Trees', worldLocation, ...tree })
+  },
+  'move a plant in the game': ({ studio }, pick) => {
+    const { canvasSize } = studio.course().doc.frame
+    const { trees, rocks, places } = plantsOf(studio)
+    const single = trees.flatMap(({ ids, x, y }) =>
+      ids.flatMap((id, index) =>
+        id.startsWith('area:') ? [] : { id, category: 'Trees', x: x[index]!, y: y[index]! },
+      ),
+    )
+    const stones = rocks.map(rock => {
+      const [x, y] = places.toCanvas(rock.lon, rock.lat)
+      return { id: rockKey(rock), category: 'Rocks', x, y }
+    })
+    const one = pick([...single, ...stones])
+    if (!one) return
+    const fromWorldLocation = canvasToGame([one.x, one.y], canvasSize)
+    const worldLocation = canvasToGame(somewhere(pick), canvasSize)
+    const known = pick([{ sourceId: one.id }, {}])
+    const edit = pick([
+      { kind: 'move', worldLocation, fromWorldLocation },
+      { kind: 'remove', worldLocation: fromWorldLocation },
+    ])
+    take(studio, { ...edit, ...known, category: one.category })
+  },
+  'fill an area in the game': ({ studio }, pick) => {
+    const area = pick([null, ...plantsOf(studio).areas])
+    if (area && pick([true, false]))
+      return take(studio, { kind: 'treeAreaRemove', areaId: area.id })
+    const outline = square(somewhere(pick), pick([11.3, 20.3]))
+    const drawn = !area || pick([true, false]) ? { polygons: [[outline]] } : {}
+    const name = area ? { areaId: area.id } : { ref: `area ${Date.now()}` }
+    const mix = pick(['', 'mix:Tree_Red_Oak=1'])
+    take(studio, { kind: 'treeArea', ...name, ...drawn, spacingM: pick([5, 7]), mix })
+  },
+  'move a marker in the game': ({ studio }, pick) => {
+    const elements = holesIn(studio).holes.flatMap(({ elements }) => elements)
+    const one = pick(elements.filter(({ key }) => !key.startsWith('new:')))
+    // The game goes by the stored numbers until the course is stored with new ones.
+    if (!one || studio.drafted().some(draftedHoleOrder)) return
+    const [x, y] = plantsOf(studio).places.toCanvas(one.lon, one.lat)
+    take(studio, {
+      kind: 'moveElement',
+      elementKey: one.key,
+      canvasX: x + 9,
+      canvasY: y - pick([4, 9]),
+    })
+  },
+  'change the look in the game': ({ studio }, pick) => {
+    const field = pick(lookFields)
+    take(studio, { kind: 'courseLook', field, value: pick(lookChoicesFor(field)) })
+  },
+}
