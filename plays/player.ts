@@ -118,7 +118,7 @@ export async function playerAt(
     for (let item = listed().find(isTakeable); item; item = listed().find(isTakeable)) takeOut(item)
     // Some changes are taken back on their own pages.
     if (listed().length === 0) expectSame('taken out', shownIn(studio, emptyDraft), shownIn(studio))
-    store.learn({ content, notes })
+    store.patch({ content, notes })
   }
 
   async function readAgain() {

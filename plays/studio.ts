@@ -63,13 +63,13 @@ export async function openStudio(line: Line, courseId: string) {
 
   function show(read: ReadCourse) {
     course = read
-    store.takeCard(read.card)
+    store.setCard(read.card)
   }
   /** From now on, the map shows what was read last. */
   function build() {
     built = course
     const { sources, live, look } = built.doc
-    store.learn({ mapContext: { sources, live, lookShown: look.shown, readAt: built.at } })
+    store.patch({ mapContext: { sources, live, lookShown: look.shown, readAt: built.at } })
   }
 
   // The map

@@ -104,14 +104,14 @@ export function reconcileReads<S extends SentSubmit>(
    */
   let { submit: pending } = kept.known
   const own = pending?.id
-  const take = (result: Omit<Reconciled<SentSubmit>, 'published'>) => {
+  const apply = (result: Omit<Reconciled<SentSubmit>, 'published'>) => {
     ;({ known, mine } = result)
     stuck.push(...result.stuck)
     if (!known.submit || known.submit.id === own) pending = known.submit as S | null
   }
   const look = (read: ReadDraft) => {
     const result = reconcileDraft(known, mine, read, now)
-    take(result)
+    apply(result)
     if (result.published) published.push(result.published)
   }
   const submits = elsewhere.map(one => ({ ...one, submit: submitInWords(one.submit) }))
@@ -132,7 +132,7 @@ export function reconcileReads<S extends SentSubmit>(
       if (isLater) look(asItWasSent(submit))
       if (Number(arrivedAt) > Number(known.revision)) {
         published.push(submit)
-        take(submitArrived(known, submit, mine, arrivedAt!))
+        apply(submitArrived(known, submit, mine, arrivedAt!))
         // Whoever sent it still has the rest, and puts it back.
         known = { ...known, lists: leftOut(submit) }
       } else if (isLater) {

@@ -64,7 +64,7 @@ async function timed(selector: string) {
 const driver = {
   load(sources: PreparedSources, layout: LayoutDocument, shapeSources: [string, FeatureSource][]) {
     course = { sources, layout: { ...layout, sources: new Map(shapeSources) } }
-    store.learn({ mapContext: { sources } })
+    store.patch({ mapContext: { sources } })
 
     const shapes = sources.pointLists.filter(({ points }) => points.length > 8)
     store.edit(content => {

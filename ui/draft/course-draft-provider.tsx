@@ -46,8 +46,8 @@ function CourseDraftStore({ userId, courseId, children }: Props) {
 
   const { data: card, error: cardError, refetch } = useEditableCard(courseId, store.isStored)
   useEffect(() => {
-    if (card) store.takeCard(card)
-    else if (cardError) store.missCard(cardError, refetch)
+    if (card) store.setCard(card)
+    else if (cardError) store.failCard(cardError, refetch)
   }, [store, card, cardError, refetch])
 
   const pictureIds = useSyncExternalStore(store.subscribe, () =>
@@ -56,7 +56,7 @@ function CourseDraftStore({ userId, courseId, children }: Props) {
   const { data: pictures } = useResolvedAssets(pictureIds ? pictureIds.split(',') : [])
   useEffect(() => {
     if (pictures) {
-      store.learn({ assetNames: new Map([...pictures].map(([id, { name }]) => [id, name])) })
+      store.patch({ assetNames: new Map([...pictures].map(([id, { name }]) => [id, name])) })
     }
   }, [store, pictures])
 

@@ -114,7 +114,7 @@ export function courseDraftOperations(
   store: DraftStore,
   submits: ReturnType<typeof draftSubmits>,
 ): CourseDraftOperations {
-  const { edit, editElsewhere, learn } = store
+  const { edit, editElsewhere, patch } = store
   /** What a page says was there before may be older than what the player has submitted since. */
   const latest = <Edit>(find: (content: DraftContent) => Edit | undefined): Edit | undefined =>
     store
@@ -161,8 +161,8 @@ export function courseDraftOperations(
       edit(content => withOverlayOffset(content, overlay, change)),
     setMap: map =>
       editOnceRead(content => withMap(content, typeof map === 'function' ? map(content.map) : map)),
-    setMapContext: mapContext => learn({ mapContext }),
-    setBuiltFootprint: builtFootprint => learn({ builtFootprint }),
+    setMapContext: mapContext => patch({ mapContext }),
+    setBuiltFootprint: builtFootprint => patch({ builtFootprint }),
     setHoleOrder: order =>
       editOnceRead(content =>
         withMap(content, pushMapBatch(content.map, [{ op: 'holeOrder', order: [...order] }])),
@@ -178,7 +178,7 @@ export function courseDraftOperations(
     forgetSteps: store.forgetSteps,
     ...submits,
     resolve: store.resolve,
-    clearRefused: () => learn({ refused: [] }),
+    clearRefused: () => patch({ refused: [] }),
     retrySave() {
       askToSignInAgain()
       store.retrySave()

@@ -55,7 +55,7 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
   let opened: string[] = []
   let isOpen = false
 
-  async function take(key: string): Promise<boolean> {
+  async function lock(key: string): Promise<boolean> {
     if (locks.has(key)) return true
     const release = await holdLock(key, key.startsWith(window) ? reloadMs : 0)
     if (release && isOpen) locks.set(key, release)
@@ -65,19 +65,19 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
 
   async function read() {
     isOpen = true
-    await take(own)
+    await lock(own)
     const keys = await recordKeys(course)
     const isOthers = (key: string) => Number(!key.startsWith(window))
     const found = new Map<string, KeptDraft | null>()
     for (const key of keys.sort((a, b) => isOthers(a) - isOthers(b))) {
-      if (await take(key)) found.set(key, await readRecord(key))
+      if (await lock(key)) found.set(key, await readRecord(key))
     }
     return found
   }
 
   async function write(kept: KeptDraft | null, isLast: boolean) {
     isOpen = true
-    await take(own)
+    await lock(own)
     await writeOwn(kept, isLast, opened)
     for (const key of opened) release(key)
     opened = []

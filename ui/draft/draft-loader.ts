@@ -32,7 +32,7 @@ export type CourseOnPage = {
    */
   readUpTo(revision: string, askedAt: number): Promise<boolean>
   /** What the player submitted is part of the course, and no answer has said so. */
-  tellWentIn?(): void
+  onSubmitFound?(): void
 }
 
 export type FoundDraft = {
@@ -50,7 +50,7 @@ type DraftToOpen = Pick<DraftSync, 'revision' | 'courseWasRead'> & {
   /** Answers whether it did: edits of the card have to wait for the card. */
   begin(found: FoundDraft): boolean
   /** Null while nothing has failed. */
-  tellFailure(why: string | null): void
+  setFailure(why: string | null): void
 }
 
 export function createDraftLoader(
@@ -73,7 +73,7 @@ export function createDraftLoader(
   const notedSubmits = () => journal.submits().catch((): SubmitElsewhere[] => [])
 
   function fail(error: unknown, again: () => unknown) {
-    draft.tellFailure(failureText(error, String(error)))
+    draft.setFailure(failureText(error, String(error)))
     if (isOpen) retry.later(again)
   }
 
@@ -112,7 +112,7 @@ export function createDraftLoader(
       // By now another store may hold this course's draft.
       if (!isOpen) return
       found = latest
-      draft.tellFailure(null)
+      draft.setFailure(null)
       begin()
       // The card may have been given up before this draft, which needs it, was there.
       if (!draft.isLoaded()) readCardAgain?.()
@@ -150,7 +150,7 @@ export function createDraftLoader(
 
     cardIsThere: begin,
     /** The card could not be read. A draft that waits for it shows the error. */
-    missCard(error: Error, again: () => unknown) {
+    failCard(error: Error, again: () => unknown) {
       readCardAgain = again
       if (found) fail(error, again)
     },

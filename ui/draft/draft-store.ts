@@ -76,11 +76,11 @@ export function createDraftStore(
   let readMap: MapContext | null = null
   const publishedMap = remembered(withPublishedEdits)
 
-  function learn(news: Partial<DraftState>) {
+  function patch(fields: Partial<DraftState>) {
     const { content, baseRevision } = state
-    if (news.mapContext !== undefined) readMap = news.mapContext
+    if (fields.mapContext !== undefined) readMap = fields.mapContext
     // New content clears what can be undone, unless it comes with notes.
-    state = { ...state, ...(news.content && { notes: noNotes }), ...news }
+    state = { ...state, ...(fields.content && { notes: noNotes }), ...fields }
     state.mapContext = publishedMap(readMap, state.unread)
     if (state.content !== content || state.baseRevision !== baseRevision) void sync.keep()
     for (const listener of listeners) listener()
@@ -116,10 +116,10 @@ export function createDraftStore(
     unnamed: () => unnamedTeesOf(state.content),
     isSubmitting: () => state.isSubmitting,
     whenSubmitted: () => until(() => !state.isSubmitting),
-    take,
+    applyNews,
     courseChanged,
     failure: () => state.saveError,
-    tellFailure: saveError => state.saveError === saveError || learn({ saveError }),
+    setFailure: saveError => state.saveError === saveError || patch({ saveError }),
   })
 
   /** Undone edits count too, as they can be redone. */
@@ -138,12 +138,12 @@ export function createDraftStore(
     }
 
   /** A draft that is not loaded yet takes no edits: they would be lost to what arrives. */
-  function put(change: (draft: NotedDraft) => NotedDraft) {
+  function applyEdit(change: (draft: NotedDraft) => NotedDraft) {
     if (!state.isLoaded) return
     startFromShown()
     const { content, notes } = change(state)
     const isEdited = content !== state.content
-    if (notes !== state.notes) learn({ content, notes })
+    if (notes !== state.notes) patch({ content, notes })
     if (isEdited) sync.saveSoon()
   }
 
@@ -155,7 +155,7 @@ export function createDraftStore(
     const baseRevision = shownRevision
     shownRevision = null
     // The player's own submits may have gone further.
-    if (!(Number(baseRevision) < Number(state.baseRevision))) learn({ baseRevision })
+    if (!(Number(baseRevision) < Number(state.baseRevision))) patch({ baseRevision })
   }
 
   /** The page has read the course anew since it had this revision. */
@@ -172,7 +172,7 @@ export function createDraftStore(
     await course.readAgain()
     showRevision(revision)
     await until(() => (state.mapContext?.readAt ?? askedAt) >= askedAt)
-    learn({ unread: state.unread.filter(({ since }) => since > askedAt) })
+    patch({ unread: state.unread.filter(({ since }) => since > askedAt) })
   }
 
   // What the server says
@@ -181,14 +181,14 @@ export function createDraftStore(
     ...sync,
     isLoaded: () => state.isLoaded,
     begin,
-    tellFailure: saveError => learn({ saveError }),
+    setFailure: saveError => patch({ saveError }),
   })
 
   function begin(found: FoundDraft): boolean {
     const { lists, revision, baseRevision, known, published, stuck } = openedDraft(found, reworded)
     const split = splitDraftLists(lists)
     if (split.card.length > 0 && !state.card) return false
-    wentIn(published, lists)
+    submitsFound(published, lists)
     const { kept, askedAt } = found
     const read = draftFromLists(split, state.card, courseId)
     const named = { ...read, drafts: withValueNames(read.drafts) }
@@ -198,7 +198,7 @@ export function createDraftStore(
     )
     sync.begin(known, askedAt, kept.length > 0)
     shownRevision = revision
-    learn({ content, baseRevision, isLoaded: true, saveError: null, stuck })
+    patch({ content, baseRevision, isLoaded: true, saveError: null, stuck })
     sync.recogniseStored()
     if (kept.length > 0) sync.saveSoon()
     return true
@@ -207,26 +207,26 @@ export function createDraftStore(
   /** A submit that is awaited tells the player itself how it went. */
   let isAwaited = false
 
-  function wentIn(published: DraftNews['published'], rest: DraftLists) {
+  function submitsFound(published: DraftNews['published'], rest: DraftLists) {
     for (const { gameEdits } of published) {
       // The game can't take back what is part of the course.
       if (gameEdits || rest.length === 0) markGameEditsTaken(courseId, 'filed', gameEdits)
     }
-    if (published.length > 0 && !isAwaited) course.tellWentIn?.()
+    if (published.length > 0 && !isAwaited) course.onSubmitFound?.()
   }
 
   /** Submitted edits stay visible until pages have read the course again. */
-  function take({ published, mine: rest, stuck }: DraftNews) {
+  function applyNews({ published, mine: rest, stuck }: DraftNews) {
     const contentOf = (given: DraftLists) =>
       draftFromLists(splitDraftLists(given), state.card, courseId, state.content)
     const read = withUnnamedTees(contentOf(rest.lists), state.content)
     const isEmptied = published.length > 0 && rest.lists.length === 0
     // After a submit, the edits that are left may only be worded differently.
     if (published.length === 0) noteMadeElsewhere(lists(), rest.lists)
-    wentIn(published, rest.lists)
+    submitsFound(published, rest.lists)
     const { overruled } = isEmptied ? emptyDraft : state.content
     const content = { ...read, drafts: withValueNames(read.drafts), overruled }
-    learn({
+    patch({
       content,
       notes: published.length > 0 ? noNotes : notesAfterJoin(state.notes, state.content, content),
       baseRevision: rest.baseRevision,
@@ -246,7 +246,7 @@ export function createDraftStore(
     courseId,
     isStored,
     state: () => state,
-    learn,
+    patch,
     subscribe,
     until,
     view: () => reader(state),
@@ -268,37 +268,37 @@ export function createDraftStore(
     isSettled: () =>
       !state.isSubmitting && (isStored ? !state.isLoaded || sync.isAtRest() : !state.saveError),
 
-    takeCard(card: DraftedCard) {
+    setCard(card: DraftedCard) {
       if (card === state.card) return
       const reword = (content: DraftContent) =>
         draftsOnCard(followTeeNames(content, state.card, card), card)
       const content = reword(state.content)
       const isMoved = content !== state.content
       const notes = isMoved ? notesReworded(state.notes, state.content, reword) : state.notes
-      learn({ card, content, notes })
+      patch({ card, content, notes })
       // Saved now: once submitted elsewhere, it would be hard to recognise in its old wording.
       if (isMoved) sync.saveSoon()
       loader.cardIsThere()
     },
-    missCard: loader.missCard,
+    failCard: loader.failCard,
 
-    edit: (change: Change) => put(noted(change, noteEdit)),
+    edit: (change: Change) => applyEdit(noted(change, noteEdit)),
     /** For edits by the running game or from the list of changes. */
-    editElsewhere: (change: Change) => put(noted(change, noteEditElsewhere)),
+    editElsewhere: (change: Change) => applyEdit(noted(change, noteEditElsewhere)),
 
     undo(parts: readonly EditedPart[]) {
       press++
-      put(draft => undoStep(draft, parts))
+      applyEdit(draft => undoStep(draft, parts))
     },
     redo(parts: readonly EditedPart[]) {
       press++
-      put(draft => redoStep(draft, parts))
+      applyEdit(draft => redoStep(draft, parts))
     },
     /** What is typed or pulled from now on is another step to undo. */
     nextPress: () => void press++,
     /** What was done to these parts so far can no longer be undone. */
     forgetSteps: (parts: readonly EditedPart[]) =>
-      learn({ notes: withoutNotes(state.notes, parts) }),
+      patch({ notes: withoutNotes(state.notes, parts) }),
 
     inTurn<Reply>(submit: () => Promise<Reply>): Promise<Reply> {
       isAwaited = true
@@ -313,7 +313,7 @@ export function createDraftStore(
 
     /** What was submitted already stays on the course, and in its history. */
     empty() {
-      learn({ content: emptyDraft, conflicts: [], refused: [] })
+      patch({ content: emptyDraft, conflicts: [], refused: [] })
       sync.forgetDraft()
     },
 
@@ -329,7 +329,7 @@ export function createDraftStore(
               (rest, { change }) => withMineOverTheirs(rest, change, resolution.from),
               state.content,
             )
-      learn({
+      patch({
         content,
         notes: noteEditElsewhere(state.notes, press, state.content, content),
         conflicts: state.conflicts.filter(conflict => !settled.includes(conflict)),

@@ -64,12 +64,12 @@ export type DraftAtPage = {
   isSubmitting(): boolean
   /** Resolves when it isn't, or no longer. */
   whenSubmitted(): Promise<void>
-  take(news: DraftNews): void
+  applyNews(news: DraftNews): void
   /** The course has a new version. Resolves when the page has read it. */
   courseChanged(revision: string): Promise<void>
   /** Why it is not saved; null once it is. */
   failure(): string | null
-  tellFailure(why: string | null): void
+  setFailure(why: string | null): void
 }
 
 export type DraftSync = ReturnType<typeof createDraftSync>
@@ -86,7 +86,7 @@ export function createDraftSync(
   let courseRead = Promise.resolve()
 
   /** The latest submit, as other windows know it. */
-  let told: SentSubmit | null = null
+  let shared: SentSubmit | null = null
 
   const runner = latestOnlyRunner()
   const keeper = latestOnlyRunner()
@@ -126,7 +126,7 @@ export function createDraftSync(
   const keep = () => keeper.run(() => writeDown())
 
   /** Nothing is sent before it is written down: the page may end before the answer comes. */
-  function know(next: KnownDraft<Publish>): Promise<void> {
+  function setKnown(next: KnownDraft<Publish>): Promise<void> {
     known = next
     return keep()
   }
@@ -143,8 +143,8 @@ export function createDraftSync(
    * Noted before it leaves, and again with its answer: once a new draft was begun, the server no longer shows
    * other windows what went in.
    */
-  function tellOthers(submit: SentSubmit, arrivedAt: string | null) {
-    told = submit
+  function shareSubmit(submit: SentSubmit, arrivedAt: string | null) {
+    shared = submit
     return journal
       .noteSubmit({ submit, arrivedAt, ...(arrivedAt && { endedAt: Date.now() }) })
       .catch(error => {
@@ -165,9 +165,9 @@ export function createDraftSync(
     const isReadSince = Number(known.revision) >= Number(revision)
     const heardAt = how === 'new' ? Date.now() : null
     known = { ...(isReadSince ? { ...known, submit: null } : result.known), heardAt }
-    page.take({ ...result, published: [submit] })
+    page.applyNews({ ...result, published: [submit] })
     void keep()
-    void tellOthers(told?.id === submit.id ? told : submit, revision)
+    void shareSubmit(shared?.id === submit.id ? shared : submit, revision)
   }
 
   /**
@@ -193,7 +193,7 @@ export function createDraftSync(
       page.reworded,
     )
     known = { ...result.known, askedAt }
-    if (result.published.length > 0 || result.mine.lists !== before.lists) page.take(result)
+    if (result.published.length > 0 || result.mine.lists !== before.lists) page.applyNews(result)
     recogniseStored()
     void keep()
     if (isNewVersion) courseRead = page.courseChanged(reply.revision)
@@ -225,13 +225,13 @@ export function createDraftSync(
     const mine = page.mine()
     if (!mine || page.isSubmitting() || isStoredAt(known, mine)) return
     const before = known
-    await know(saveSent(known, mine.lists, Date.now()))
+    await setKnown(saveSent(known, mine.lists, Date.now()))
     try {
       const updatedAt = await answered(sendDraft(client, courseId, before, mine))
-      if (updatedAt) void know(saveAnswered(known, { ...mine, updatedAt }, Date.now()))
+      if (updatedAt) void setKnown(saveAnswered(known, { ...mine, updatedAt }, Date.now()))
     } catch (error) {
       const { status } = error as { status?: number }
-      if (status !== undefined && status < 500) void know(saveRefused(known, mine.lists))
+      if (status !== undefined && status < 500) void setKnown(saveRefused(known, mine.lists))
       throw error
     }
   }
@@ -243,7 +243,7 @@ export function createDraftSync(
     // The disk may have room again, and the server be away for long.
     if (!isKept) void keep()
     const silence = setInterval(() => {
-      if (!isSaved(page.mine())) page.tellFailure('the server has not answered yet')
+      if (!isSaved(page.mine())) page.setFailure('the server has not answered yet')
     }, silenceMs)
     try {
       await journal.inTurn(send).catch(error => {
@@ -251,16 +251,16 @@ export function createDraftSync(
         if (error?.status !== 409) throw error
         return journal.inTurn(send)
       })
-      page.tellFailure(null)
+      page.setFailure(null)
       // Nothing else tells an idle player that it went in after all, or what another machine has begun.
       const isUnsure = known.submit && Date.now() - known.submit.at < arrivesWithinMs
       if (isUnsure || known.server.state === 'begun') saveLater()
       else retry.reset()
     } catch (error) {
       // Only the question failed whether the draft was changed elsewhere.
-      if (isSaved(page.mine())) return page.tellFailure(null)
+      if (isSaved(page.mine())) return page.setFailure(null)
       if (!isRetry) console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)
-      page.tellFailure(messageOf(error))
+      page.setFailure(messageOf(error))
       saveLater()
     } finally {
       clearInterval(silence)
@@ -396,16 +396,19 @@ export function createDraftSync(
       const revision = known.revision ?? '0'
       const now = { draft, hadDraft, stored, revision, at: Date.now(), isOut: false }
       const sent = { ...now, ...submit, at: now.at, isOut: false }
-      await Promise.all([know({ ...known, submit: sent }), tellOthers({ ...sent, ...now }, null)])
+      await Promise.all([
+        setKnown({ ...known, submit: sent }),
+        shareSubmit({ ...sent, ...now }, null),
+      ])
       return sent
     },
 
     submitted,
 
     /** It did not go in, or no longer matters. */
-    forgetSubmit: () => know({ ...known, submit: null }),
+    forgetSubmit: () => setKnown({ ...known, submit: null }),
 
     /** The player has thrown the draft away. */
-    forgetDraft: () => void know(thrownAway(known)),
+    forgetDraft: () => void setKnown(thrownAway(known)),
   }
 }

@@ -33,7 +33,7 @@ export function createOpenDrafts() {
         revisions.set(courseId, revision)
         return isRead
       },
-      tellWentIn() {
+      onSubmitFound() {
         if (getSession()?.user.id !== userId) return
         const text = 'The changes you submitted are part of the course now.'
         showToast(text, 'success', { id: 'went-in' })
@@ -72,7 +72,7 @@ export function createOpenDrafts() {
       return () => {
         entry.pages--
         // Why a new course was not added is known by now; if that happens later, it is kept.
-        store.learn({ mapContext: null, ...(!store.isStored && { saveError: null }) })
+        store.patch({ mapContext: null, ...(!store.isStored && { saveError: null }) })
         store.saveWaiting()
         closeWhenSaved()
       }

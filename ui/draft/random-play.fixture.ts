@@ -207,8 +207,8 @@ export function startPlay(
       },
     })
     function showCourse() {
-      store.takeCard(cardOf(read!))
-      store.learn({ mapContext: { sources: sourcesOf(read!) } })
+      store.setCard(cardOf(read!))
+      store.patch({ mapContext: { sources: sourcesOf(read!) } })
     }
     let known: readonly DraftChange[] = []
     store.subscribe(() => {

@@ -148,14 +148,14 @@ test('what is submitted was saved in the same words, by which other windows know
   }))
   const setPar = (hole: number) =>
     read().setDraft({ table: 'holes', rowId: `newhole:${hole}`, field: 'par', value: 3 })
-  store.takeCard({ ...card, holes: [] })
+  store.setCard({ ...card, holes: [] })
   setPar(1)
   await vi.waitFor(() => expect(saved).toHaveLength(1))
   // Another window submits that, and the card has both holes by then.
   await client.submitChangeset('c1', { baseRevision: '7', changes: [] }, 'other')
   page.readAgain = async () => {
     await new Promise(resolve => setTimeout(resolve, 50))
-    store.takeCard({ ...card, holes })
+    store.setCard({ ...card, holes })
   }
   setPar(2)
   await read().submit('')
@@ -293,10 +293,10 @@ const cardWith = (name: string, holes: { id: string; number: number }[] = []) =>
 
 test('holes past the ninth go in though somebody else has filled in nine meanwhile', async () => {
   const { read, store, posted } = await openDraft()
-  store.takeCard(cardWith('White'))
+  store.setCard(cardWith('White'))
   read().setDraft({ table: 'holes', rowId: 'newhole:10', field: 'par', value: 5 }, null)
   const nine = Array.from({ length: 9 }, (_, index) => ({ id: `h${index}`, number: index + 1 }))
-  store.takeCard(cardWith('White', nine))
+  store.setCard(cardWith('White', nine))
   await read().submit('')
   expect(posted[0]!.changeset.changes).toMatchObject([
     { op: 'addHoles', holes: [{ number: 10, par: 5 }] },
@@ -305,9 +305,9 @@ test('holes past the ninth go in though somebody else has filled in nine meanwhi
 
 test("a tee's box stays its own when somebody else renames the tee", async () => {
   const { read, store } = await openDraft()
-  store.takeCard(cardWith('White'))
+  store.setCard(cardWith('White'))
   read().setSlot('layout', placed.slice(1))
-  store.takeCard(cardWith('Ivory'))
+  store.setCard(cardWith('Ivory'))
   expect(read().slot('layout')).toMatchObject([
     { key: 'tee-3-Ivory', label: 'Ivory' },
     { key: 'tee-3-Ivory' },

@@ -112,7 +112,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const gone = sources ? changesOfGoneShapes(posted, sources) : []
     if (gone.length > 0) {
       const said = { index: 0, current: true }
-      store.learn({ conflicts: gone.map(({ lines }) => ({ said, lines })), refused: [] })
+      store.patch({ conflicts: gone.map(({ lines }) => ({ said, lines })), refused: [] })
       throw new Error('Somebody deleted a shape that your draft changes')
     }
     for (const warning of missingPointListWarnings(posted, sources)) {
@@ -171,11 +171,11 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   }
 
   async function locked<Reply>(work: () => Promise<Reply>): Promise<Reply> {
-    store.learn({ isSubmitting: true, conflicts: [], refused: [], stuck: [] })
+    store.patch({ isSubmitting: true, conflicts: [], refused: [], stuck: [] })
     try {
       return await work()
     } finally {
-      store.learn({ isSubmitting: false })
+      store.patch({ isSubmitting: false })
       store.saveNow()
     }
   }
@@ -226,11 +226,11 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     await store.forgetSubmit()
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {
-      store.learn({ conflicts: objections(details?.conflicts, posted) })
+      store.patch({ conflicts: objections(details?.conflicts, posted) })
       // Shows the other's change to a player who keeps it.
       courseChanged().catch(() => {})
     } else if (error.status === 422 && error.code === 'changeset_refused') {
-      store.learn({ refused: objections(details?.refused, posted) })
+      store.patch({ refused: objections(details?.refused, posted) })
     }
     return error
   }
@@ -298,11 +298,11 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       try {
         const reply = await locked(() => client.proposeAddCourse(proposal))
         if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])
-        store.learn({ saveError: null })
+        store.patch({ saveError: null })
         store.empty()
         return { courseId: reply.courseId ?? null }
       } catch (error) {
-        store.learn({ saveError: failureText(error, String(error)) })
+        store.patch({ saveError: failureText(error, String(error)) })
         throw error
       }
     },

@@ -121,7 +121,7 @@ test('undo takes back the own edits, and leaves what the other machine has done 
     setSlot('layout', [...store.state().content.slots.layout, { op: 'layoutRemove', key: name }])
     await minutes(1)
   }
-  for (const { store } of [home, laptop]) store.takeCard(cardOf([]))
+  for (const { store } of [home, laptop]) store.setCard(cardOf([]))
   await edit(home, 'first')
   await edit(laptop, 'theirs')
   await edit(home, 'second')
@@ -174,7 +174,7 @@ test('of a draft that two machines begin at the same moment, nothing is lost', a
 test('a tee without a name yet stays when the other window has changed something', async () => {
   const { open } = twoWindows()
   const [home, laptop] = [await open(), await open()]
-  for (const { store } of [home, laptop]) store.takeCard(cardOf([]))
+  for (const { store } of [home, laptop]) store.setCard(cardOf([]))
   home.setAddedRows(['new:1'])
   home.setDraft({ table: 'tees', rowId: 'new:1', field: 'name', value: 'Blue' })
   await minutes(1)
@@ -199,7 +199,7 @@ test('what is typed into a new tee stays there while the other window adds one',
     setAddedRows(['new:1'])
     setDraft({ table: 'tees', rowId: 'new:1', field: 'name', value: name })
   }
-  for (const { store } of [home, laptop]) store.takeCard(cardOf(holes))
+  for (const { store } of [home, laptop]) store.setCard(cardOf(holes))
   begin(home, 'Blue')
   await minutes(0.01)
   begin(laptop, 'Red')
@@ -219,7 +219,7 @@ test('what is typed for one tee and for new holes in two windows comes together'
     setDraft({ table: 'holes', rowId, field: 'par', value })
     setDraft({ table: 'hole_tees', rowId: `newyd:white/${rowId}`, field: 'yardage', value: 100 })
   }
-  for (const { store } of [home, laptop]) store.takeCard(cardOf([]))
+  for (const { store } of [home, laptop]) store.setCard(cardOf([]))
   type(home, 1, 5)
   type(laptop, 2, 3)
   await minutes(1)
@@ -248,7 +248,7 @@ test('pins and hitting spots that two windows add all stay', async () => {
 test('what was typed for new holes stays when somebody else adds those holes', async () => {
   const draft = await twoWindows().open()
   const { store } = draft
-  store.takeCard(cardOf([]))
+  store.setCard(cardOf([]))
   const type = (table: string, rowId: string, field: string, value: number) =>
     draft.setDraft({ table, rowId, field, value })
   type('holes', 'newhole:1', 'par', 4)
@@ -259,7 +259,7 @@ test('what was typed for new holes stays when somebody else adds those holes', a
     { id: 'h1', number: 1, par: 4 },
     { id: 'h2', number: 2, par: 4 },
   ]
-  store.takeCard(cardOf(added, [{ id: 'y1', teeId: 'white', holeId: 'h1', yardage: 390 }]))
+  store.setCard(cardOf(added, [{ id: 'y1', teeId: 'white', holeId: 'h1', yardage: 390 }]))
   expect([...store.state().content.drafts.keys()]).toEqual([
     'holes:h2:par',
     'hole_tees:y1:yardage',
@@ -276,7 +276,7 @@ test('a correction that comes after its new tee went in leaves what was filled i
   const card = cardOf(holes)
   const type = ({ setDraft }: typeof home, rowId: string, value: number) =>
     setDraft({ table: 'hole_tees', rowId, field: 'yardage', value })
-  for (const { store } of [home, laptop]) store.takeCard(card)
+  for (const { store } of [home, laptop]) store.setCard(card)
   home.setAddedRows(['new:1'])
   home.setDraft({ table: 'tees', rowId: 'new:1', field: 'name', value: 'Gold' })
   type(home, 'new:1/h1', 300)
@@ -295,13 +295,13 @@ test('a correction that comes after its new tee went in leaves what was filled i
       { id: second!, teeId: 'gold', holeId: 'h2', yardage: 400 },
     ],
   }
-  home.store.takeCard(withGold)
+  home.store.setCard(withGold)
   type(home, second!, 410)
   type(home, 'newyd:gold/h3', 500)
   await minutes(1)
   type(laptop, 'new:1/h1', 310)
   await minutes(1)
-  laptop.store.takeCard(withGold)
+  laptop.store.setCard(withGold)
   expect(laptop.store.lists().flat()).toMatchObject([
     { op: 'addYardages', yardages: { 3: 500 } },
     { op: 'field', rowId: second, value: 410 },

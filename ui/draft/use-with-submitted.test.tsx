@@ -46,7 +46,7 @@ async function openGround() {
 test('what was submitted stays in sight until the course is read with it', async () => {
   const { store, text, show, setGrass } = await openGround()
   await act(async () => {
-    store.learn({ unread: [{ content: store.state().content, since: 2 }] })
+    store.patch({ unread: [{ content: store.state().content, since: 2 }] })
     store.empty()
   })
   expect(text()).toBe('desert')
