@@ -71,7 +71,7 @@ export async function run(): Promise<void> {
   const { lines, rowLabels } = read(state)
   const others = lines.filter(({ origin }) => origin.part !== 'map')
   const entries = others.map(({ change, origin }) => {
-    const words = draftChangeWords(change, rowLabels, state.content.drafts)
+    const words = draftChangeWords(change, rowLabels, state.content.editedCells)
     return draftListEntry(change, words, rowLabels, origin.part)
   })
   const shapesTold = describeMapEdits(sources, mapEditsOf(state.content.map))

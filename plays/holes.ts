@@ -47,15 +47,15 @@ const canvasOf = rememberedOf((frame: Frame) => datumConverter(frame, 'ground').
 
 export function shownHoles(studio: Studio, content?: DraftContent): Shown {
   const toCanvas = canvasOf(frameAtFirst(studio.courseId))
-  const { card, drafts, tees } = cardOf(studio, content)
+  const { card, editedCells, tees } = cardOf(studio, content)
   // This step shows what was changed of the card's tees once that is submitted.
   const teeOf = (label?: string | null) =>
-    tees.find(({ tee, isAdded }) => (isAdded ? teeName(drafts, tee) : tee.name) === label)?.tee
+    tees.find(({ tee, isAdded }) => (isAdded ? teeName(editedCells, tee) : tee.name) === label)?.tee
   const wasRemoved = (label?: string | null) =>
     !teeOf(label) && card.tees.some(({ name }) => name === label)
   const nameOf = (label?: string | null) => {
     const tee = teeOf(label)
-    return tee ? teeName(drafts, tee) : label
+    return tee ? teeName(editedCells, tee) : label
   }
   const { holes } = holesIn(studio, content)
   const lengths = holes.map(({ holeNumber, yardages = [] }) => {

@@ -17,12 +17,17 @@ import type { Studio } from './studio'
 
 export function cardOf(studio: Studio, content?: DraftContent) {
   const { card } = studio.course()
-  const { drafts, addedRows, removedTees } = studio
+  const { editedCells, addedRows, removedTees } = studio
     .drafted(content)
-    .map(({ drafts, addedRows, removedTees }) => ({ drafts, addedRows, removedTees }))
+    .map(({ editedCells, addedRows, removedTees }) => ({ editedCells, addedRows, removedTees }))
     .reduce(laidOver)
-  const holes = recordHoles(card, drafts)
-  return { card, drafts, holes, tees: listTees({ card, holes, drafts, addedRows, removedTees }) }
+  const holes = recordHoles(card, editedCells)
+  return {
+    card,
+    editedCells,
+    holes,
+    tees: listTees({ card, holes, editedCells, addedRows, removedTees }),
+  }
 }
 
 export const ratings = [
@@ -35,7 +40,7 @@ export const holeFields = ['par', 'handicap', 'parWomen', 'handicapWomen'] as co
 const courseFields = ['name', 'altitudeM', 'windTowardDeg', 'designer'] as const
 
 export function shownCard(studio: Studio, content?: DraftContent): Shown {
-  const { card, drafts, holes, tees } = cardOf(studio, content)
+  const { card, editedCells, holes, tees } = cardOf(studio, content)
   const { course, club } = card
   const valuesOf = <Row extends object>(
     table: string,
@@ -44,10 +49,10 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
     row: Row,
   ) =>
     Object.fromEntries(
-      fields.map(field => [field, draftValue(drafts, { table, rowId, field }, row[field])]),
+      fields.map(field => [field, draftValue(editedCells, { table, rowId, field }, row[field])]),
     )
   const clubCell = { table: 'courses', rowId: course.id, field: 'clubId' }
-  const chosen = draftValue(drafts, clubCell, course.clubId)
+  const chosen = draftValue(editedCells, clubCell, course.clubId)
   const other = [playedCourse, neighbour].find(one => one.club.id === chosen)?.club
   const ofClub = ['name', 'address'] as const
   const written = valuesOf('clubs', String(chosen), ofClub, { name: null, address: null })
@@ -61,20 +66,20 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
       placeless(`hole ${hole.number}`, valuesOf('holes', hole.id, holeFields, hole)),
     ),
   ]
-  const names = new Map(tees.map(({ tee }) => [tee.id, teeName(drafts, tee)]))
+  const names = new Map(tees.map(({ tee }) => [tee.id, teeName(editedCells, tee)]))
   const sets = tees.map(({ tee, cells }): Thing => {
-    const isCombo = isComboTee(drafts, tee)
+    const isCombo = isComboTee(editedCells, tee)
     const ofHoles = cells.flatMap((cell): [string, unknown][] => {
       const { hole, row } = cell
       if (!row) return []
       // The server works out how long a combination is.
-      if (isCombo) return [[`from on ${hole.number}`, names.get(playsFrom(drafts, row) ?? '')]]
+      if (isCombo) return [[`from on ${hole.number}`, names.get(playsFrom(editedCells, row) ?? '')]]
       return [
-        [`yards on ${hole.number}`, shownYardage(drafts, row)],
-        [`par on ${hole.number}`, shownTeePar(drafts, cell)],
+        [`yards on ${hole.number}`, shownYardage(editedCells, row)],
+        [`par on ${hole.number}`, shownTeePar(editedCells, cell)],
       ]
     })
-    const colour = isCombo ? undefined : teeColour(drafts, tee)
+    const colour = isCombo ? undefined : teeColour(editedCells, tee)
     const facts = {
       name: names.get(tee.id),
       isCombo,
@@ -91,7 +96,7 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
 export function nameTeesApart(studio: Studio) {
   const names = new Set<string>()
   for (const { tee } of cardOf(studio).tees) {
-    const name = teeName(cardOf(studio).drafts, tee)
+    const name = teeName(cardOf(studio).editedCells, tee)
     const cell = { table: 'tees', rowId: tee.id, field: 'name' }
     if (names.has(name)) studio.draft().setDraft({ ...cell, value: `${name} ${tee.id}` }, tee.name)
     names.add(name)

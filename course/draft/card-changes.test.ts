@@ -38,15 +38,15 @@ const card = (holeCount: number): DraftedCard => {
 type Cell = [table: string, rowId: string, field: string, value: CardValue, from?: CardValue]
 
 function changesOf(cells: Cell[], { holes = 18, addedRows = [] as string[], removed = [''] }) {
-  const drafts = new Map<string, CardDraft>(
+  const editedCells = new Map<string, CardDraft>(
     cells.map(([table, rowId, field, value, from]) => [
       cardDraftKey({ table, rowId, field }),
       { table, rowId, field, value, ...(from !== undefined && { from }) },
     ]),
   )
   const removedTees = removed.filter(Boolean)
-  const labels = cardRowLabels(card(holes), drafts, addedRows)
-  const { changes, unnamed } = cardChanges({ drafts, addedRows, removedTees, labels })
+  const labels = cardRowLabels(card(holes), editedCells, addedRows)
+  const { changes, unnamed } = cardChanges({ editedCells, addedRows, removedTees, labels })
   return { changes: changes.map(({ change }) => change), unnamed }
 }
 
@@ -192,7 +192,7 @@ test('a draft that is saved and loaded makes the same changes again', () => {
         const addedRows = ['new:1', 'new:2']
         const { changes } = changesOf(cells, { addedRows, removed })
         const loaded = cardDraftsFromChanges(changes, card(18), courseId)
-        const labels = cardRowLabels(card(18), loaded.drafts, loaded.addedRows)
+        const labels = cardRowLabels(card(18), loaded.editedCells, loaded.addedRows)
         const again = cardChanges({ ...loaded, labels }).changes.map(({ change }) => change)
         expect(again.flatMap(withoutEmptyHoles)).toEqual(changes.flatMap(withoutEmptyHoles))
       },
@@ -218,8 +218,8 @@ test.each([
       from: 4,
     }
     const typed: CardChange = { op: 'addHoles', holes: [{ number: 1, ...noFigures, par }] }
-    const { drafts } = cardDraftsFromChanges([typed, older], { ...onCard, holes }, courseId)
-    expect([...drafts.values()].map(({ value }) => value)).toEqual(pars)
+    const { editedCells } = cardDraftsFromChanges([typed, older], { ...onCard, holes }, courseId)
+    expect([...editedCells.values()].map(({ value }) => value)).toEqual(pars)
   },
 )
 

@@ -33,21 +33,26 @@ export type KeyedCardChange = { change: CardChange; key?: string }
 export type CardDraftParts = CardCells & { labels: CardRowLabels }
 
 /** `unnamed` lists the added tees that are left out because they have no name yet. */
-export function cardChanges({ drafts: edited, addedRows, removedTees, labels }: CardDraftParts): {
+export function cardChanges({
+  editedCells: edited,
+  addedRows,
+  removedTees,
+  labels,
+}: CardDraftParts): {
   changes: KeyedCardChange[]
   unnamed: string[]
 } {
-  const drafts = new Map([...edited].map(([key, draft]) => [key, normalizeDraftValue(draft)]))
-  const club = addClubOp(drafts)
-  const holes = addHolesOp(drafts, labels)
-  const tees = addedRows.map(rowId => ({ rowId, tee: addTeeOp(drafts, rowId, labels) }))
+  const editedCells = new Map([...edited].map(([key, draft]) => [key, normalizeDraftValue(draft)]))
+  const club = addClubOp(editedCells)
+  const holes = addHolesOp(editedCells, labels)
+  const tees = addedRows.map(rowId => ({ rowId, tee: addTeeOp(editedCells, rowId, labels) }))
   const whole: (CardChange | null)[] = [
     club,
     holes,
     ...tees.map(({ tee }) => tee),
-    ...addYardagesOps(drafts, labels),
+    ...addYardagesOps(editedCells, labels),
   ]
-  const cells = [...drafts]
+  const cells = [...editedCells]
     .filter(([, draft]) => isUuidText(draft.rowId) && !isClubChoiceToLeave(draft, club))
     .map(([key, draft]) => ({ change: fieldChange(draft), key }))
   const removals = removedTees.map(name => ({ change: { op: 'removeTee', name } as const }))
@@ -77,20 +82,20 @@ function fieldChange({ table, rowId, field, value, from = null, words }: CardDra
 const isClubChoiceToLeave = ({ table, field, value }: CardDraft, club: AddClub | null) =>
   table === 'courses' && field === 'clubId' && (club !== null || value === newClubRowId)
 
-const choosesNewClub = (drafts: CardDrafts) =>
-  [...drafts.values()].some(draft => draft.field === 'clubId' && draft.value === newClubRowId)
+const choosesNewClub = (editedCells: CardDrafts) =>
+  [...editedCells.values()].some(draft => draft.field === 'clubId' && draft.value === newClubRowId)
 
 /** What was typed of a new club stays when another is chosen, and is not sent. */
-export const addClubOp = (drafts: CardDrafts): AddClub | null =>
-  choosesNewClub(drafts) ? addClubChange(drafts) : null
+export const addClubOp = (editedCells: CardDrafts): AddClub | null =>
+  choosesNewClub(editedCells) ? addClubChange(editedCells) : null
 
-export const isNewClubUnnamed = (drafts: CardDrafts) =>
-  choosesNewClub(drafts) && addClubChange(drafts) === null
+export const isNewClubUnnamed = (editedCells: CardDrafts) =>
+  choosesNewClub(editedCells) && addClubChange(editedCells) === null
 
-export function addHolesOp(drafts: CardDrafts, labels: CardRowLabels): AddHoles | null {
+export function addHolesOp(editedCells: CardDrafts, labels: CardRowLabels): AddHoles | null {
   const numbers = addedHoleNumbers(labels)
   const filled = new Set(
-    [...drafts.values()]
+    [...editedCells.values()]
       .filter(({ value }) => value !== null)
       .map(({ rowId }) => draftedHoleNumber(rowId)),
   )
@@ -98,7 +103,7 @@ export function addHolesOp(drafts: CardDrafts, labels: CardRowLabels): AddHoles 
   if (last === undefined) return null
   const cell = (number: number, field: string) => {
     const key = cardDraftKey({ table: 'holes', rowId: newHoleRef(number), field })
-    return numberOrNull(drafts.get(key)?.value)
+    return numberOrNull(editedCells.get(key)?.value)
   }
   const holes = numbers
     .filter(number => number <= last)
@@ -112,28 +117,34 @@ export function addHolesOp(drafts: CardDrafts, labels: CardRowLabels): AddHoles 
   return { op: 'addHoles', holes, ...(labels.convertsNine && { convertNine: true }) }
 }
 
-export function addTeeOp(drafts: CardDrafts, rowId: string, labels: CardRowLabels): AddTee | null {
-  const tee = teeOf(drafts, rowId, labels)
-  const isCorrected = drafts.get(cardDraftKey({ table: 'tees', rowId, field: 'name' }))?.from
+export function addTeeOp(
+  editedCells: CardDrafts,
+  rowId: string,
+  labels: CardRowLabels,
+): AddTee | null {
+  const tee = teeOf(editedCells, rowId, labels)
+  const isCorrected = editedCells.get(cardDraftKey({ table: 'tees', rowId, field: 'name' }))?.from
   if (!tee || !isCorrected) return tee
   const before = new Map(
-    [...drafts].map(([key, draft]) => [key, { ...draft, value: draft.from ?? null }]),
+    [...editedCells].map(([key, draft]) => [key, { ...draft, value: draft.from ?? null }]),
   )
   return { ...tee, published: teeOf(before, rowId, labels) ?? undefined }
 }
 
 function teeOf(
-  drafts: CardDrafts,
+  editedCells: CardDrafts,
   rowId: string,
   { holeNumbers, teeNames }: CardRowLabels,
 ): AddTee | null {
-  const name = draftedTeeName(drafts, rowId)
+  const name = draftedTeeName(editedCells, rowId)
   if (!name) return null
-  const own = [...drafts.values()].filter(draft => draft.table === 'tees' && draft.rowId === rowId)
+  const own = [...editedCells.values()].filter(
+    draft => draft.table === 'tees' && draft.rowId === rowId,
+  )
   const playsFrom: ByHole<string> = {}
   const yardages: ByHole<number> = {}
   const pars: ByHole<number> = {}
-  for (const { table, rowId: cellRow, field, value } of drafts.values()) {
+  for (const { table, rowId: cellRow, field, value } of editedCells.values()) {
     if (table !== 'hole_tees' || !cellRow.startsWith(`${rowId}/`)) continue
     const hole = holeNumbers.get(cellRow.slice(rowId.length + 1))
     if (hole === undefined) continue
@@ -159,9 +170,12 @@ function teeOf(
 }
 
 /** Yardages of the card's own tees on holes where they had none. */
-export function addYardagesOps(drafts: CardDrafts, { holeNumbers }: CardRowLabels): AddYardages[] {
+export function addYardagesOps(
+  editedCells: CardDrafts,
+  { holeNumbers }: CardRowLabels,
+): AddYardages[] {
   const tees = new Map<string, { yardages: ByHole<number>; pars: ByHole<number> }>()
-  for (const { table, rowId, field, value } of drafts.values()) {
+  for (const { table, rowId, field, value } of editedCells.values()) {
     const row = table === 'hole_tees' ? parseNewYardageRef(rowId) : null
     const hole = row && holeNumbers.get(row.holeId)
     if (!row || !hole) continue

@@ -31,12 +31,12 @@ test('row ids of what is not on file yet are read back', () => {
 })
 
 test('a new club needs a name', () => {
-  const drafts = (name: string) => {
+  const editedCells = (name: string) => {
     const draft = { table: 'clubs', rowId: 'new-club', field: 'name', value: name }
     return new Map([[cardDraftKey(draft), draft]])
   }
-  expect(addClubChange(drafts(' A '))).toBeNull()
-  expect(addClubChange(drafts(' Old Quarry '))).toEqual({
+  expect(addClubChange(editedCells(' A '))).toBeNull()
+  expect(addClubChange(editedCells(' Old Quarry '))).toEqual({
     op: 'addClub',
     name: 'Old Quarry',
     address: null,

@@ -51,8 +51,8 @@ export function parseNewYardageRef(rowId: string): { teeId: string; holeId: stri
   return { teeId: rowId.slice(newYardagePrefix.length, slash), holeId: rowId.slice(slash + 1) }
 }
 
-export const isBackNineAdded = (drafts: CardDraftValues) =>
-  drafts.get(cardDraftKey(backNineAddedField))?.value === true
+export const isBackNineAdded = (editedCells: CardDraftValues) =>
+  editedCells.get(cardDraftKey(backNineAddedField))?.value === true
 
 /** How many holes the card is completed to. */
 export function cardHoleCount(card: Card, backNineAdded: boolean): number {
@@ -73,9 +73,11 @@ export function normalizeDraftValue<Draft extends { value: unknown }>(draft: Dra
   return { ...draft, value: draft.value.trim() || null }
 }
 
-export function addClubChange(drafts: CardDraftValues): AddClub | null {
+export function addClubChange(editedCells: CardDraftValues): AddClub | null {
   const drafted = (field: string) => {
-    const value = drafts.get(cardDraftKey({ table: 'clubs', rowId: newClubRowId, field }))?.value
+    const value = editedCells.get(
+      cardDraftKey({ table: 'clubs', rowId: newClubRowId, field }),
+    )?.value
     return typeof value === 'string' ? value : null
   }
   const name = (drafted('name') ?? '').trim()

@@ -20,9 +20,9 @@ export function cardDraftsFromChanges(
   courseId: string,
   shown?: TeeCells,
 ): CardCells {
-  const drafts = new Map<string, CardDraft>()
+  const editedCells = new Map<string, CardDraft>()
   const removedTees: string[] = []
-  const keep = (draft: CardDraft) => drafts.set(cardDraftKey(draft), draft)
+  const keep = (draft: CardDraft) => editedCells.set(cardDraftKey(draft), draft)
   const set = (table: string, rowId: string, field: string, value: CardValue | undefined) => {
     if (value !== undefined && value !== null && value !== '') keep({ table, rowId, field, value })
   }
@@ -60,7 +60,7 @@ export function cardDraftsFromChanges(
         const rowId = addedRows[addTees.indexOf(change)]!
         for (const cell of cellsOfTee(change, rowId, teeIds)) keep(cell)
         for (const before of change.published ? cellsOfTee(change.published, rowId, teeIds) : []) {
-          const value = drafts.get(cardDraftKey(before))?.value ?? null
+          const value = editedCells.get(cardDraftKey(before))?.value ?? null
           keep({ ...before, value, from: before.value })
         }
         break
@@ -79,7 +79,7 @@ export function cardDraftsFromChanges(
         removedTees.push(change.name)
     }
   }
-  const cells = { drafts, addedRows, removedTees }
+  const cells = { editedCells, addedRows, removedTees }
   return card ? draftsOnCard(cells, card) : cells
 }
 
@@ -106,8 +106,8 @@ export const nameKey = (name: string) => name.trim().toLowerCase()
 
 /** A tee stays in the row that it has, wherever another window's tees come into the list. */
 function rowsOfTees(tees: readonly AddTee[], shown?: TeeCells): string[] {
-  const { addedRows = [], drafts = new Map() } = shown ?? {}
-  const rows = new Map(addedRows.map(row => [nameKey(draftedTeeName(drafts, row)), row]))
+  const { addedRows = [], editedCells = new Map() } = shown ?? {}
+  const rows = new Map(addedRows.map(row => [nameKey(draftedTeeName(editedCells, row)), row]))
   const free = freeTeeRows(addedRows)
   return tees.map(({ name }) => {
     const row = rows.get(nameKey(name))

@@ -32,7 +32,7 @@ export type CardDrafts = ReadonlyMap<string, CardDraft>
 
 /** What a draft changes of a card. */
 export type CardCells = {
-  drafts: CardDrafts
+  editedCells: CardDrafts
   /** Row ids of the tees that it adds. */
   addedRows: readonly string[]
   /** Names of the tees that it takes off. */
@@ -68,19 +68,19 @@ export const draftedHoleNumber = (rowId: string) =>
 
 export function cardRowLabels(
   card: DraftedCard | null | undefined,
-  drafts: CardDrafts,
+  editedCells: CardDrafts,
   addedRows: readonly string[],
 ): CardRowLabels {
-  const backNineAdded = isBackNineAdded(drafts)
+  const backNineAdded = isBackNineAdded(editedCells)
   const holeNumbers = new Map(card?.holes.map(hole => [hole.id, hole.number]))
-  for (const number of addableHoleNumbers(card, drafts, backNineAdded)) {
+  for (const number of addableHoleNumbers(card, editedCells, backNineAdded)) {
     holeNumbers.set(newHoleRef(number), number)
   }
 
   const teeNames = new Map<string, string>()
   for (const { id, name } of card?.tees ?? []) if (name) teeNames.set(id, name)
   for (const rowId of addedRows) {
-    const name = draftedTeeName(drafts, rowId)
+    const name = draftedTeeName(editedCells, rowId)
     if (name) teeNames.set(rowId, name)
   }
 
@@ -94,21 +94,21 @@ export function cardRowLabels(
 /** The holes that the card lacks; past the eighteenth, those that the draft reaches. */
 function addableHoleNumbers(
   card: DraftedCard | null | undefined,
-  drafts: CardDrafts,
+  editedCells: CardDrafts,
   backNineAdded: boolean,
 ): number[] {
   const missing = missingHoleNumbers(card, backNineAdded)
   const highest = Math.max(0, ...(card?.holes ?? []).map(hole => hole.number))
   const isNine = highest === 9 && !backNineAdded
   if (isNine) return missing
-  const drafted = [...drafts.values()].map(({ rowId }) => draftedHoleNumber(rowId))
+  const drafted = [...editedCells.values()].map(({ rowId }) => draftedHoleNumber(rowId))
   const last = Math.max(0, ...drafted)
   for (let number = Math.max(highest, 18) + 1; number <= last; number++) missing.push(number)
   return missing
 }
 
-export function draftedTeeName(drafts: CardDrafts, rowId: string): string {
-  const name = drafts.get(cardDraftKey({ table: 'tees', rowId, field: 'name' }))?.value
+export function draftedTeeName(editedCells: CardDrafts, rowId: string): string {
+  const name = editedCells.get(cardDraftKey({ table: 'tees', rowId, field: 'name' }))?.value
   return typeof name === 'string' ? name.trim() : ''
 }
 

@@ -107,9 +107,9 @@ export type CellSubject = { tee: string | null; hole: number | null }
 export function cardCellSubject(
   { table, rowId }: Pick<FieldChange, 'table' | 'rowId'>,
   { holeNumbers, teeNames, yardageRows }: DraftRowLabels,
-  drafts: CardDrafts,
+  editedCells: CardDrafts,
 ): CellSubject {
-  const teeName = (id: string) => teeNames.get(id) || draftedTeeName(drafts, id) || null
+  const teeName = (id: string) => teeNames.get(id) || draftedTeeName(editedCells, id) || null
   const hole = (id: string) => holeNumbers.get(id) ?? null
   if (table === 'holes') return { tee: null, hole: hole(rowId) }
   if (table === 'tees') return { tee: teeName(rowId), hole: null }

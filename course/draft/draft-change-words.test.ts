@@ -16,7 +16,7 @@ const labels: DraftRowLabels = {
   ]),
   lookShown: { grass: 'rye', 'pinFlag:logo': '' },
 }
-const drafts = new Map<string, CardDraft>([
+const editedCells = new Map<string, CardDraft>([
   ['tees:nameless:name', { table: 'tees', rowId: 'nameless', field: 'name', value: ' Gold ' }],
   [
     'clubs:c:cityId',
@@ -264,7 +264,7 @@ const told: [
 ]
 
 test.each(told)('%j', (change, what, fromTo, group, row, text) => {
-  const words = draftChangeWords(change, labels, drafts)
+  const words = draftChangeWords(change, labels, editedCells)
   expect([words.what, fromToText(words)]).toEqual([what, fromTo])
   const part = group === 'course-settings' ? 'layers' : 'slot'
   const entry = draftListEntry(change, words, labels, part)

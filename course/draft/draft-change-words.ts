@@ -60,15 +60,15 @@ export function waterValueText(field: WaterField, value: string): string {
   return label.replace(/ penalty area$/, '')
 }
 
-/** `drafts` has ready words for cells that hold an id. */
+/** `editedCells` has ready words for cells that hold an id. */
 export function draftChangeWords(
   change: DraftChange,
   labels: DraftRowLabels,
-  drafts: CardDrafts,
+  editedCells: CardDrafts,
 ): ChangeWords {
   switch (change.op) {
     case 'field':
-      return fieldWords(change, labels, drafts)
+      return fieldWords(change, labels, editedCells)
     case 'addTee':
       return { what: `Add the ${change.name} tee${change.isCombo ? ' (a combination)' : ''}` }
     case 'removeTee':
@@ -189,11 +189,15 @@ export function draftChangeWords(
   }
 }
 
-function fieldWords(change: FieldChange, labels: DraftRowLabels, drafts: CardDrafts): ChangeWords {
+function fieldWords(
+  change: FieldChange,
+  labels: DraftRowLabels,
+  editedCells: CardDrafts,
+): ChangeWords {
   if (change.words) return change.words
   const { table, field, value, from } = change
-  const draft = drafts.get(cardDraftKey(change))
-  const noun = cardRowNoun(table, cardCellSubject(change, labels, drafts))
+  const draft = editedCells.get(cardDraftKey(change))
+  const noun = cardRowNoun(table, cardCellSubject(change, labels, editedCells))
   const old = draft?.fromLabel ?? cardCellWords(field, from, labels.teeNames)
   const to = draft?.label ?? cardCellWords(field, value, labels.teeNames)
   // "Another town" need not be told twice.

@@ -17,7 +17,7 @@ import { pushMapBatch } from './map-history'
 
 const read = createLineReader()
 const linesOf = (content: DraftContent) =>
-  read(content, cardRowLabels(null, content.drafts, content.addedRows)).lines
+  read(content, cardRowLabels(null, content.editedCells, content.addedRows)).lines
 
 const cell = { table: 'holes', rowId: 'h', field: 'par' }
 

@@ -40,7 +40,7 @@ export type DraftContent = CardCells & {
 }
 
 export const emptyDraft: DraftContent = {
-  drafts: new Map(),
+  editedCells: new Map(),
   addedRows: [],
   removedTees: [],
   look: new Map(),
@@ -68,19 +68,19 @@ export function draftFromLists(
 export type CardCell = CardField & Omit<CardDraft, 'from' | keyof CardField>
 
 export function withCardCell(
-  drafts: CardDrafts,
+  editedCells: CardDrafts,
   cell: CardCell,
   from?: CardDraft['from'],
 ): CardDrafts {
   const key = cardDraftKey(cell)
   const value = cell.value === '' ? null : cell.value
   // Edited while the card had nothing there: another window may have submitted that since.
-  const wasEmpty = drafts.has(key) && (drafts.get(key)!.from ?? '') === ''
+  const wasEmpty = editedCells.has(key) && (editedCells.get(key)!.from ?? '') === ''
   const isStored = (value ?? '') === (from ?? '')
   const isKept = wasEmpty || isNewRef(cell.rowId)
-  if (isStored && (value === null || !isKept)) return withoutKeys(drafts, [key])
+  if (isStored && (value === null || !isKept)) return withoutKeys(editedCells, [key])
   const draft: CardDraft = { ...cell, value, ...(from !== undefined && { from }) }
-  return sameJson(drafts.get(key), draft) ? drafts : new Map(drafts).set(key, draft)
+  return sameJson(editedCells.get(key), draft) ? editedCells : new Map(editedCells).set(key, draft)
 }
 
 export function withoutKeys<Value>(

@@ -114,7 +114,7 @@ test('a draft is listed by step and thing, and each entry takes its own changes 
       {
         lines: createLineReader()(draft, noRowLabels).lines,
         rowLabels: noRowLabels,
-        drafts: draft.drafts,
+        editedCells: draft.editedCells,
         shapeChanges: describeMapEdits(sources, mapEditsOf(draft.map)),
       },
       shapeRowNamer(),
@@ -181,7 +181,7 @@ test('shapes go along when an alignment is taken back, and it stays while they c
       {
         lines: createLineReader()(content, noRowLabels).lines,
         rowLabels: noRowLabels,
-        drafts: content.drafts,
+        editedCells: content.editedCells,
         shapeChanges,
       },
       shapeRowNamer(),
@@ -203,7 +203,7 @@ test('tees play to what they did once their new pin is taken back', () => {
     { op: 'layoutRetag', key: 'tee-1-Spot 1', ...target },
   ])
   const { lines } = createLineReader()(content, noRowLabels)
-  const draft = { lines, rowLabels: noRowLabels, drafts: new Map(), shapeChanges: null }
+  const draft = { lines, rowLabels: noRowLabels, editedCells: new Map(), shapeChanges: null }
   const items = draftGroups(draft, shapeRowNamer()).flatMap(({ rows }) =>
     rows.flatMap(row => row.items),
   )
@@ -229,7 +229,7 @@ test('what belongs with other changes of the card cannot be taken back alone', (
     { change: { op: 'addTee', name: 'Gold', isCombo: false }, origin: { part: 'card' } },
     { change: { op: 'removeTee', name: 'Red' }, origin: { part: 'card' } },
   ]
-  const draft = { lines, rowLabels: noRowLabels, drafts: new Map(), shapeChanges: null }
+  const draft = { lines, rowLabels: noRowLabels, editedCells: new Map(), shapeChanges: null }
   const [group] = draftGroups(draft, shapeRowNamer())
   expect(group!.rows.map(({ items }) => items[0]!.without !== undefined)).toEqual([false, true])
 })

@@ -39,7 +39,7 @@ export const isTakeable = ({ mapKey, without }: DraftItem) =>
 type ListedDraft = {
   lines: readonly DraftLine[]
   rowLabels: DraftRowLabels
-  drafts: CardDrafts
+  editedCells: CardDrafts
   /** What the map's edits come to; null while the course's sources are not there. */
   shapeChanges: readonly MapChangeSummary[] | null
 }
@@ -58,7 +58,7 @@ const withoutLayers =
     )
 
 export function draftGroups(
-  { lines, rowLabels, drafts, shapeChanges }: ListedDraft,
+  { lines, rowLabels, editedCells, shapeChanges }: ListedDraft,
   namer: ShapeRowNamer,
 ): ChangeGroup<DraftItem>[] {
   const groups = new ChangeGroupCollector<DraftItem>()
@@ -74,7 +74,7 @@ export function draftGroups(
     const { change, origin } = line
     if (isLayerOp(change)) layers.push(change)
     if (origin.part === 'map' || origin.part === 'layers') continue
-    const words = draftChangeWords(change, rowLabels, drafts)
+    const words = draftChangeWords(change, rowLabels, editedCells)
     const { group, row, text, details } = draftListEntry(change, words, rowLabels, origin.part)
     groups.add(
       group,

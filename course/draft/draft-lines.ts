@@ -17,12 +17,12 @@ import { remembered } from './remembered'
 export function createLineReader() {
   const card = remembered(
     (
-      drafts: DraftContent['drafts'],
+      editedCells: DraftContent['editedCells'],
       addedRows: DraftContent['addedRows'],
       removedTees: DraftContent['removedTees'],
       labels: CardRowLabels,
     ) => {
-      const { changes, unnamed } = cardChanges({ drafts, addedRows, removedTees, labels })
+      const { changes, unnamed } = cardChanges({ editedCells, addedRows, removedTees, labels })
       const lines = changes.map(
         ({ change, key }): DraftLine => ({ change, origin: { part: 'card', ...(key && { key }) } }),
       )
@@ -69,7 +69,7 @@ export function createLineReader() {
   )
 
   return (content: DraftContent, labels: CardRowLabels) => {
-    const cardLines = card(content.drafts, content.addedRows, content.removedTees, labels)
+    const cardLines = card(content.editedCells, content.addedRows, content.removedTees, labels)
     const lines = all(
       content.merge,
       content.overruled,
@@ -165,7 +165,7 @@ const unnamedClubText = 'The new club has no name: name it, or pick another club
  * that is known to have terrain; only the launcher builds terrain.
  */
 export function draftBlockers(
-  { slots, drafts }: DraftContent,
+  { slots, editedCells }: DraftContent,
   unnamed: number,
   builtFootprint: CanvasChange | null,
   isLauncher: boolean,
@@ -176,7 +176,7 @@ export function draftBlockers(
   const texts = [
     isUnbuilt ? unbuiltFootprint[isLauncher ? 'launcher' : 'web'] : null,
     unnamed > 0 ? (unnamed === 1 ? unnamedTeeText : several) : null,
-    isNewClubUnnamed(drafts) ? unnamedClubText : null,
+    isNewClubUnnamed(editedCells) ? unnamedClubText : null,
   ]
   return texts.filter(text => text !== null)
 }

@@ -16,13 +16,13 @@ import {
 } from './card-rows'
 
 /** A card that now ends at the ninth hole would hide what was typed on later ones. */
-function withBackNine(drafts: CardDrafts, holes: DraftedCard['holes']): CardDrafts {
-  if (isBackNineAdded(drafts) || Math.max(0, ...holes.map(({ number }) => number)) !== 9) {
-    return drafts
+function withBackNine(editedCells: CardDrafts, holes: DraftedCard['holes']): CardDrafts {
+  if (isBackNineAdded(editedCells) || Math.max(0, ...holes.map(({ number }) => number)) !== 9) {
+    return editedCells
   }
-  const isLonger = [...drafts.values()].some(({ rowId }) => draftedHoleNumber(rowId) > 9)
-  if (!isLonger) return drafts
-  return new Map(drafts).set(cardDraftKey(backNineAddedField), {
+  const isLonger = [...editedCells.values()].some(({ rowId }) => draftedHoleNumber(rowId) > 9)
+  if (!isLonger) return editedCells
+  return new Map(editedCells).set(cardDraftKey(backNineAddedField), {
     ...backNineAddedField,
     value: true,
   })
@@ -32,10 +32,10 @@ function withBackNine(drafts: CardDrafts, holes: DraftedCard['holes']): CardDraf
  * By their rows, the tees that were corrected while nobody knew that they had gone in: the draft would replace them.
  * Others may have filled in more of them since.
  */
-const correctedTees = ({ drafts, addedRows, removedTees }: CardCells, { tees }: DraftedCard) =>
+const correctedTees = ({ editedCells, addedRows, removedTees }: CardCells, { tees }: DraftedCard) =>
   new Map(
     addedRows.flatMap(rowId => {
-      const before = drafts.get(cardDraftKey({ table: 'tees', rowId, field: 'name' }))?.from
+      const before = editedCells.get(cardDraftKey({ table: 'tees', rowId, field: 'name' }))?.from
       const tee = tees.find(({ name }) => name !== null && name === before)
       return tee && removedTees.includes(tee.name!) ? [[rowId, tee] as const] : []
     }),
@@ -47,7 +47,7 @@ const correctedTees = ({ drafts, addedRows, removedTees }: CardCells, { tees }: 
  */
 export function draftsOnCard<Cells extends CardCells>(cells: Cells, card: DraftedCard): Cells {
   const { holes, yardages } = card
-  const drafts = withBackNine(cells.drafts, holes)
+  const editedCells = withBackNine(cells.editedCells, holes)
   const tees = correctedTees(cells, card)
   const holeIds = new Map(holes.map(({ id, number }) => [newHoleRef(number), id]))
   const yardageIds = new Map(
@@ -61,8 +61,9 @@ export function draftsOnCard<Cells extends CardCells>(cells: Cells, card: Drafte
     const ofTee = teeId && (holeId ? newYardageRef(teeId, holeId) : teeId)
     return yardageIds.get(ofTee ?? placed) ?? ofTee ?? placed
   }
-  const toMove = [...drafts.values()].filter(({ rowId }) => rowOnCard(rowId) !== rowId)
-  if (toMove.length === 0) return drafts === cells.drafts ? cells : { ...cells, drafts }
+  const toMove = [...editedCells.values()].filter(({ rowId }) => rowOnCard(rowId) !== rowId)
+  if (toMove.length === 0)
+    return editedCells === cells.editedCells ? cells : { ...cells, editedCells }
 
   const rows = new Map<string, object>([...holes, ...yardages].map(row => [row.id, row]))
   const isThere = ({ rowId, field, value, from }: CardDraft) =>
@@ -72,7 +73,7 @@ export function draftsOnCard<Cells extends CardCells>(cells: Cells, card: Drafte
   const replaced = new Set(
     [...moved.values()].filter(({ value, from }) => value !== from).map(cardDraftKey),
   )
-  const placed = [...drafts.values()].flatMap(draft => {
+  const placed = [...editedCells.values()].flatMap(draft => {
     const onCard = moved.get(draft)
     if (onCard) return isThere(onCard) ? [] : onCard
     return replaced.has(cardDraftKey(draft)) ? [] : draft
@@ -80,7 +81,7 @@ export function draftsOnCard<Cells extends CardCells>(cells: Cells, card: Drafte
   const names = [...tees.values()].map(({ name }) => name)
   return {
     ...cells,
-    drafts: new Map(placed.map(draft => [cardDraftKey(draft), draft])),
+    editedCells: new Map(placed.map(draft => [cardDraftKey(draft), draft])),
     addedRows: cells.addedRows.filter(row => !tees.has(row)),
     removedTees: cells.removedTees.filter(name => !names.includes(name)),
   }

@@ -15,7 +15,7 @@ import { isMadeElsewhere } from './made-elsewhere'
 import { batchesInForce, type MapBatch, type MapHistory } from './map-history'
 import { textOf } from './merge-drafts'
 
-export const cardParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
+export const cardParts = ['editedCells', 'addedRows', 'removedTees', 'merge'] as const
 export const mapParts = ['map', 'holeOrder'] as const
 export const layoutParts = ['layout', 'holeOrder'] as const
 

@@ -19,7 +19,7 @@ export function inWordsOfCard(
     const changes = list.filter(isCardChange)
     if (!card || changes.length === 0) return list
     const cells = cardDraftsFromChanges(changes, card, courseId)
-    const labels = cardRowLabels(card, cells.drafts, cells.addedRows)
+    const labels = cardRowLabels(card, cells.editedCells, cells.addedRows)
     const said = cardChanges({ ...cells, labels }).changes.map(({ change }) => change)
     return [...said, ...list.filter(change => !isCardChange(change))]
   }

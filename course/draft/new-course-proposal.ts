@@ -16,16 +16,16 @@ const practiceHole: NewHole = {
 
 /** `unnamed` counts the tees that cannot be proposed yet. */
 export function buildNewCourseProposal(
-  drafts: CardDrafts,
+  editedCells: CardDrafts,
   addedRows: readonly string[],
   { force = false, practice = false }: ProposalOptions,
   footprint: CanvasChange | undefined,
 ) {
-  const labels = cardRowLabels(null, drafts, addedRows)
-  const { changes, unnamed } = cardChanges({ drafts, addedRows, removedTees: [], labels })
+  const labels = cardRowLabels(null, editedCells, addedRows)
+  const { changes, unnamed } = cardChanges({ editedCells, addedRows, removedTees: [], labels })
   const cellsOf = (table: string, rowId: string) =>
     new Map<string, CardValue>(
-      [...drafts.values()]
+      [...editedCells.values()]
         .filter(draft => draft.table === table && draft.rowId === rowId)
         .map(draft => [draft.field, normalizeDraftValue(draft).value]),
     )

@@ -148,11 +148,11 @@ export function withoutMapSubjects(
 
 function withoutCardLine(content: DraftContent, { change, origin }: DraftLine): DraftContent {
   const withoutCells = (isGone: (draft: CardDraft) => boolean) => {
-    const kept = [...content.drafts].filter(([, draft]) => !isGone(draft))
-    return withPart(content, 'drafts', new Map(kept))
+    const kept = [...content.editedCells].filter(([, draft]) => !isGone(draft))
+    return withPart(content, 'editedCells', new Map(kept))
   }
   if (origin.part === 'card' && origin.key) {
-    return withPart(content, 'drafts', withoutKeys(content.drafts, [origin.key]))
+    return withPart(content, 'editedCells', withoutKeys(content.editedCells, [origin.key]))
   }
   switch (change.op) {
     case 'removeTee':
@@ -164,7 +164,9 @@ function withoutCardLine(content: DraftContent, { change, origin }: DraftLine): 
     case 'addYardages':
       return withoutCells(({ rowId }) => parseNewYardageRef(rowId)?.teeId === change.teeId)
     case 'addTee': {
-      const row = content.addedRows.find(id => draftedTeeName(content.drafts, id) === change.name)
+      const row = content.addedRows.find(
+        id => draftedTeeName(content.editedCells, id) === change.name,
+      )
       const addedRows = content.addedRows.filter(id => id !== row)
       const isOwn = ({ rowId }: CardDraft) => rowId === row || rowId.startsWith(`${row}/`)
       return withPart(withoutCells(isOwn), 'addedRows', addedRows)

@@ -14,14 +14,14 @@ const teeNames = ['White', 'Gold', 'Silver', 'Blue', 'Red', 'Black']
 const namesOfB = ['Amber', 'Azure', 'Apricot']
 
 function teesOf({ studio }: Player) {
-  const { drafts, tees, ...card } = cardOf(studio)
+  const { editedCells, tees, ...card } = cardOf(studio)
   const named = tees.map(listed => ({
     ...listed,
-    name: teeName(drafts, listed.tee),
-    isCombo: isComboTee(drafts, listed.tee),
+    name: teeName(editedCells, listed.tee),
+    isCombo: isComboTee(editedCells, listed.tee),
   }))
   const free = teeNames.filter(name => named.every(tee => tee.name !== name))
-  return { ...card, drafts, tees: named, free }
+  return { ...card, editedCells, tees: named, free }
 }
 
 /** As a cell is typed into. */
@@ -53,9 +53,9 @@ export const cardGestures: Record<string, Gesture> = {
     type(player, { table: 'courses', rowId: course.id, field }, value, course[field])
   },
   'describe the club': (player, pick) => {
-    const { card, drafts } = cardOf(player.studio)
+    const { card, editedCells } = cardOf(player.studio)
     const { course, club } = card
-    const chosen = drafts.get(`courses:${course.id}:clubId`)?.value ?? course.clubId
+    const chosen = editedCells.get(`courses:${course.id}:clubId`)?.value ?? course.clubId
     const field = pick(['name', 'address'])
     const value = pick(['First', 'Second'])
     const rowId = chosen === newClubRowId ? newClubRowId : club!.id
@@ -69,10 +69,10 @@ export const cardGestures: Record<string, Gesture> = {
     if (value === newClubRowId) type(player, name, 'A new club')
   },
   'make it eighteen holes': (player, pick) => {
-    const { card, drafts } = cardOf(player.studio)
+    const { card, editedCells } = cardOf(player.studio)
     if (!isNineHoleCard(card)) return
     const { drop } = player.studio.draft()
-    if (drafts.has('holes:backnine:added')) return drop(...backNineKeys(drafts))
+    if (editedCells.has('holes:backnine:added')) return drop(...backNineKeys(editedCells))
     type(player, backNineAddedField, true)
     const hole = cardOf(player.studio).holes.find(({ number }) => number === pick([10, 14, 18]))
     if (hole) type(player, { table: 'holes', rowId: hole.id, field: 'par' }, 5)
@@ -99,16 +99,17 @@ export const cardGestures: Record<string, Gesture> = {
     else if (one.tee.name) draft.setTeeRemoved(one.tee.name, true)
   },
   'measure a tee': (player, pick) => {
-    const { drafts, tees } = teesOf(player)
+    const { editedCells, tees } = teesOf(player)
     const cell = pick(pick(tees.filter(({ isCombo }) => !isCombo))?.cells.slice(0, 12) ?? [])
     if (!cell?.row) return
     const { row } = cell
     const yards = pick([150, 320, 410, null])
     const yardage = { table: 'hole_tees', rowId: row.id, field: 'yardage' }
     // Such a par is stored only beside yards.
-    const canHavePar = isFilled(shownYardage(drafts, row)) && pick([false, false, true])
+    const canHavePar = isFilled(shownYardage(editedCells, row)) && pick([false, false, true])
     if (!canHavePar) type(player, yardage, yards, row.yardage)
-    else type(player, { ...yardage, field: 'par' }, pick([3, 4, 5]), storedTeePar(drafts, cell))
+    else
+      type(player, { ...yardage, field: 'par' }, pick([3, 4, 5]), storedTeePar(editedCells, cell))
   },
   'rate a tee': (player, pick) => {
     const tee = pick(teesOf(player).tees)?.tee

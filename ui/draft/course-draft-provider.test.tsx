@@ -206,7 +206,7 @@ test('a draft that comes after its card was given up asks for the card again', a
   })
   await openCourse(ann, id)
   await whenLoaded()
-  expect(draft.drafts.size).toBe(1)
+  expect(draft.editedCells.size).toBe(1)
 })
 
 test('whoever merges the open course into another goes on with that one', async () => {

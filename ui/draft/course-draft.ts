@@ -85,7 +85,10 @@ export type CourseDraftOperations = {
 }
 
 export type CourseDraft = CourseDraftOperations &
-  Pick<DraftContent, 'drafts' | 'addedRows' | 'removedTees' | 'look' | 'align' | 'map' | 'merge'> &
+  Pick<
+    DraftContent,
+    'editedCells' | 'addedRows' | 'removedTees' | 'look' | 'align' | 'map' | 'merge'
+  > &
   DraftReading & {
     courseId: string
     /** Until then the draft takes no edits. */
@@ -132,14 +135,16 @@ export function courseDraftOperations(
   return {
     setDraft: (cell, from) => {
       if (cell.label) rememberValueNames(cell, from)
-      const published = latest(({ drafts }) => drafts.get(cardDraftKey(cell)))
+      const published = latest(({ editedCells }) => editedCells.get(cardDraftKey(cell)))
       const before = published ? published.value : from
       const isOfNewRow = isNewRef(cell.rowId) || [cell.rowId, cell.value].includes(newClubRowId)
       const put = isOfNewRow ? editOnceRead : edit
-      put(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, before)))
+      put(content =>
+        withPart(content, 'editedCells', withCardCell(content.editedCells, cell, before)),
+      )
     },
     drop: (...keys) =>
-      edit(content => withPart(content, 'drafts', withoutKeys(content.drafts, keys))),
+      edit(content => withPart(content, 'editedCells', withoutKeys(content.editedCells, keys))),
     setAddedRows: rowIds => editOnceRead(content => withPart(content, 'addedRows', rowIds)),
     setTeeRemoved: (name, removed) =>
       editOnceRead(content => withTeeRemoved(content, name, removed)),
@@ -194,7 +199,7 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
   return {
     ...operations,
     courseId: store.courseId,
-    drafts: content.drafts,
+    editedCells: content.editedCells,
     addedRows: content.addedRows,
     removedTees: content.removedTees,
     look: content.look,
@@ -238,15 +243,18 @@ const noChanges: readonly DraftChange[] = []
 export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft {
   const nothing = () => {}
   const cannotSubmit = () => Promise.reject(new Error('Nowhere to submit from here'))
-  let cells: Pick<CourseDraft, 'drafts' | 'addedRows'> = { drafts: new Map(), addedRows: [] }
+  let cells: Pick<CourseDraft, 'editedCells' | 'addedRows'> = {
+    editedCells: new Map(),
+    addedRows: [],
+  }
   const put = (next: Partial<typeof cells>) => {
     cells = { ...cells, ...next }
     change(read())
   }
   const read = (): CourseDraft => ({
     ...cells,
-    setDraft: (cell, from) => put({ drafts: withCardCell(cells.drafts, cell, from) }),
-    drop: (...keys) => put({ drafts: withoutKeys(cells.drafts, keys) }),
+    setDraft: (cell, from) => put({ editedCells: withCardCell(cells.editedCells, cell, from) }),
+    drop: (...keys) => put({ editedCells: withoutKeys(cells.editedCells, keys) }),
     setAddedRows: addedRows => put({ addedRows }),
     courseId: '',
     removedTees: [],

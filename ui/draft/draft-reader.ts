@@ -50,7 +50,7 @@ export function createDraftReader() {
   const blockers = remembered(draftBlockers)
 
   return ({ content, card, mapContext, builtFootprint, assetNames }: DraftState): DraftReading => {
-    const labels = readLabels(card, content.drafts, content.addedRows)
+    const labels = readLabels(card, content.editedCells, content.addedRows)
     const { lines, unnamed } = readLines(content, labels)
     const shapesOf = (sources: PreparedSources) => readShapes(sources, mapEdits(content.map))
     return {

@@ -1,7 +1,8 @@
 /** Drafts in this browser's database. A transaction is on the disk once it is done. */
-import type { DraftContent } from '../../course/draft/draft-content'
+
 import type { DraftLists } from '../../course/draft/merge-drafts'
 import type { KnownDraft, ServerDraft } from '../../course/draft/reconcile-draft'
+import type { UnnamedTees } from '../../course/draft/unnamed-tees'
 import { databaseOpener, ended, resultOf } from '../frame/page-database'
 import type { DraftToSave } from './draft-saver'
 import type { Publish } from './draft-state'
@@ -10,7 +11,7 @@ export type KeptDraft = {
   mine: DraftToSave
   known: KnownDraft<Publish>
   /** Tees without a name are in no list. */
-  unnamed: Pick<DraftContent, 'drafts' | 'addedRows'> | null
+  unnamed: UnnamedTees | null
 }
 
 const [records, lists] = ['records', 'lists'] as const

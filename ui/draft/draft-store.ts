@@ -191,11 +191,8 @@ export function createDraftStore(
     submitsFound(published, lists)
     const { kept, askedAt } = found
     const read = draftFromLists(split, state.card, courseId)
-    const named = { ...read, drafts: withValueNames(read.drafts) }
-    const content = kept.reduce(
-      (all, { unnamed }) => (unnamed ? withUnnamedTees(all, unnamed) : all),
-      named,
-    )
+    const named = { ...read, editedCells: withValueNames(read.editedCells) }
+    const content = kept.reduce((all, { unnamed }) => withUnnamedTees(all, unnamed), named)
     sync.begin(known, askedAt, kept.length > 0)
     shownRevision = revision
     patch({ content, baseRevision, isLoaded: true, saveError: null, stuck })
@@ -219,13 +216,13 @@ export function createDraftStore(
   function applyNews({ published, mine: rest, stuck }: DraftNews) {
     const contentOf = (given: DraftLists) =>
       draftFromLists(splitDraftLists(given), state.card, courseId, state.content)
-    const read = withUnnamedTees(contentOf(rest.lists), state.content)
+    const read = withUnnamedTees(contentOf(rest.lists), unnamedTeesOf(state.content))
     const isEmptied = published.length > 0 && rest.lists.length === 0
     // After a submit, the edits that are left may only be worded differently.
     if (published.length === 0) noteMadeElsewhere(lists(), rest.lists)
     submitsFound(published, rest.lists)
     const { overruled } = isEmptied ? emptyDraft : state.content
-    const content = { ...read, drafts: withValueNames(read.drafts), overruled }
+    const content = { ...read, editedCells: withValueNames(read.editedCells), overruled }
     patch({
       content,
       notes: published.length > 0 ? noNotes : notesAfterJoin(state.notes, state.content, content),

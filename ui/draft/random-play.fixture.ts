@@ -229,7 +229,7 @@ export function startPlay(
     const draft = () => readCourseDraft(store, operations)
     const readLines = createLineReader()
     const changesIn = (content: DraftContent) => {
-      const labels = cardRowLabels(store.state().card, content.drafts, content.addedRows)
+      const labels = cardRowLabels(store.state().card, content.editedCells, content.addedRows)
       return readLines(content, labels).lines.map(({ change }) => change)
     }
     return {
@@ -270,8 +270,8 @@ export function startPlay(
     page.draft().setLook([[field, edit]])
   }
   const setPar = (number: number) => {
-    const { drafts, setDraft } = page.draft()
-    const hole = recordHoles(cardOf(page.course()), drafts).find(one => one.number === number)!
+    const { editedCells, setDraft } = page.draft()
+    const hole = recordHoles(cardOf(page.course()), editedCells).find(one => one.number === number)!
     const cell = { table: 'holes', rowId: hole.id, field: 'par' }
     setDraft({ ...cell, value: pick([3, 4, 5]) }, hole.par)
   }
@@ -280,8 +280,8 @@ export function startPlay(
     const listed = () => {
       const draft = page.draft()
       const card = cardOf(page.course())
-      const tees = listTees({ ...draft, card, holes: recordHoles(card, draft.drafts) })
-      return tees.find(({ tee }) => teeName(draft.drafts, tee) === name)
+      const tees = listTees({ ...draft, card, holes: recordHoles(card, draft.editedCells) })
+      return tees.find(({ tee }) => teeName(draft.editedCells, tee) === name)
     }
     const { addedRows, setAddedRows, setDraft, unread } = page.draft()
     if (!listed()) {

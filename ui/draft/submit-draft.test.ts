@@ -277,7 +277,7 @@ test('what goes by new names after a submit waits for the map to be built with i
   read().setDraft({ table: 'hole_tees', rowId: 'new:1/h1', field: 'yardage', value: 400 })
   expect(store.state().content).toEqual(emptyDraft)
   read().setDraft({ table: 'holes', rowId: 'h1', field: 'par', value: 5 }, 4)
-  expect(read().drafts.size).toBe(1)
+  expect(read().editedCells.size).toBe(1)
 
   expect(isOver).toBe(false)
   read().setMapContext({ ...opened, readAt: Date.now() })
@@ -675,11 +675,11 @@ test('a course that may be in the directory already is not added unless the play
     .catch((error: unknown) => error)
   expect(refused).toBeInstanceOf(SimilarCourseError)
   expect(refused).toMatchObject({ similar })
-  expect(read().drafts.size).toBe(1)
+  expect(read().editedCells.size).toBe(1)
   // Whoever has left meanwhile finds what they typed.
   expect(store.isSettled()).toBe(false)
   expect(await read().proposeNewCourse({ force: true })).toEqual({ courseId: 'c9' })
-  expect(read().drafts.size).toBe(0)
+  expect(read().editedCells.size).toBe(0)
   expect(store.isSettled()).toBe(true)
 })
 

@@ -291,9 +291,14 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     },
 
     async proposeNewCourse(options: ProposalOptions = {}): Promise<{ courseId: string | null }> {
-      const { drafts, addedRows, slots } = store.state().content
+      const { editedCells, addedRows, slots } = store.state().content
       const footprint = slots.terrain.find(isCanvasChange)
-      const { proposal, unnamed } = buildNewCourseProposal(drafts, addedRows, options, footprint)
+      const { proposal, unnamed } = buildNewCourseProposal(
+        editedCells,
+        addedRows,
+        options,
+        footprint,
+      )
       if (unnamed > 0) throw new Error(unnamedTeeText)
       try {
         const reply = await locked(() => client.proposeAddCourse(proposal))

@@ -182,10 +182,10 @@ test('a tee without a name yet stays when the other window has changed something
   laptop.setDraft({ table: 'tees', rowId: 'new:1', field: 'colorHex', value: '#fff' })
   laptop.store.comeBack()
   await minutes(1)
-  const { addedRows, drafts } = laptop.store.state().content
+  const { addedRows, editedCells } = laptop.store.state().content
   // Somebody is typing into the one that was here first.
   expect(addedRows).toEqual(['new:2', 'new:1'])
-  expect([...drafts.values()].map(({ rowId, value }) => `${rowId} ${value}`)).toEqual([
+  expect([...editedCells.values()].map(({ rowId, value }) => `${rowId} ${value}`)).toEqual([
     'new:2 Blue',
     'new:1 #fff',
   ])
@@ -260,13 +260,13 @@ test('what was typed for new holes stays when somebody else adds those holes', a
     { id: 'h2', number: 2, par: 4 },
   ]
   store.setCard(cardOf(added, [{ id: 'y1', teeId: 'white', holeId: 'h1', yardage: 390 }]))
-  expect([...store.state().content.drafts.keys()]).toEqual([
+  expect([...store.state().content.editedCells.keys()]).toEqual([
     'holes:h2:par',
     'hole_tees:y1:yardage',
     'hole_tees:newyd:white/h2:yardage',
   ])
   draft.undo(cardParts)
-  expect(store.state().content.drafts.size).toBe(0)
+  expect(store.state().content.editedCells.size).toBe(0)
 })
 
 test('a correction that comes after its new tee went in leaves what was filled in since', async () => {

@@ -41,11 +41,11 @@ export function rememberValueNames({ value, label, fromLabel }: Cell, from: unkn
 }
 
 /** Cells that were read from the server, with the names that are known here. */
-export function withValueNames(drafts: CardDrafts): CardDrafts {
+export function withValueNames(editedCells: CardDrafts): CardDrafts {
   const names = readNames()
   const nameOf = (value: unknown) => (typeof value === 'string' ? names.get(value) : undefined)
   return new Map(
-    [...drafts].map(([cell, draft]) => {
+    [...editedCells].map(([cell, draft]) => {
       if (!/^(?:cityId|clubId|parentCourseId)$/.test(draft.field)) return [cell, draft]
       const [label, fromLabel] = [nameOf(draft.value), nameOf(draft.from)]
       return [cell, { ...draft, ...(label && { label }), ...(fromLabel && { fromLabel }) }]

@@ -5,9 +5,11 @@ import { newCourseDraft } from '../draft/new-course-draft.fixture'
 
 function openStep() {
   const { store, operations, source, openUndo } = newCourseDraft()
-  const history = openUndo(['drafts', 'removedTees', 'look'])
+  const history = openUndo(['editedCells', 'removedTees', 'look'])
   const cells = () =>
-    Object.fromEntries([...source.read().drafts.values()].map(({ field, value }) => [field, value]))
+    Object.fromEntries(
+      [...source.read().editedCells.values()].map(({ field, value }) => [field, value]),
+    )
   const type = (field: string, value: number | null) =>
     operations.setDraft({ table: 'holes', rowId: 'h1', field, value }, 4)
   return { store, operations, history, cells, type, source, openUndo }
@@ -135,7 +137,7 @@ test('cells that one press takes back come back together', () => {
   history.nextStep()
   type('handicap', 7)
   history.nextStep()
-  operations.drop(...[...source.read().drafts.keys()].reverse())
+  operations.drop(...[...source.read().editedCells.keys()].reverse())
   expect(cells()).toEqual({})
   history.undo()
   expect(cells()).toEqual({ par: 3, handicap: 7 })

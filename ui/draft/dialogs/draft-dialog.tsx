@@ -202,7 +202,10 @@ const lastNames = new WeakMap<DraftLine, string>()
 
 /** A shape on the map goes by its name where it has one. */
 function useLineNames({ namer }: StudioContext) {
-  const { rowLabels, drafts } = useDraft(({ rowLabels, drafts }) => ({ rowLabels, drafts }))
+  const { rowLabels, editedCells } = useDraft(({ rowLabels, editedCells }) => ({
+    rowLabels,
+    editedCells,
+  }))
   // Before it is known what clashes, the course is read again, and what somebody has deleted is gone from it.
   const [before] = useState({ namer, rowLabels })
   const labels = useMemo(() => {
@@ -214,7 +217,7 @@ function useLineNames({ namer }: StudioContext) {
   return useCallback(
     (line: DraftLine): string => {
       const { change } = line
-      const what = capitalise(draftChangeWords(change, labels, drafts).what)
+      const what = capitalise(draftChangeWords(change, labels, editedCells).what)
       if (!isSourceEdit(change)) return what
       const shape = { key: ownIdOf(change), kind: 'changed', noun: 'Shape' } as const
       const places = [namer, before.namer].map(one => one.shape(shape))
@@ -222,16 +225,16 @@ function useLineNames({ namer }: StudioContext) {
       if (place) lastNames.set(line, `${what}: ${place.row.title}`)
       return lastNames.get(line) ?? what
     },
-    [namer, before, labels, drafts],
+    [namer, before, labels, editedCells],
   )
 }
 
 function DraftChanges({ studio: { namer, onSelect } }: Pick<Props, 'studio'>) {
-  const { lines, rowLabels, drafts, shapeChanges, mapSources, takeOut, submitting } = useDraft(
+  const { lines, rowLabels, editedCells, shapeChanges, mapSources, takeOut, submitting } = useDraft(
     draft => ({
       lines: draft.lines,
       rowLabels: draft.rowLabels,
-      drafts: draft.drafts,
+      editedCells: draft.editedCells,
       shapeChanges: draft.shapeChanges,
       mapSources: draft.mapSources,
       takeOut: draft.takeOut,
@@ -239,8 +242,8 @@ function DraftChanges({ studio: { namer, onSelect } }: Pick<Props, 'studio'>) {
     }),
   )
   const groups = useMemo(
-    () => draftGroups({ lines, rowLabels, drafts, shapeChanges }, namer),
-    [lines, rowLabels, drafts, shapeChanges, namer],
+    () => draftGroups({ lines, rowLabels, editedCells, shapeChanges }, namer),
+    [lines, rowLabels, editedCells, shapeChanges, namer],
   )
   const { isOpen, toggle } = useFoldState()
   const { list, remember } = useTakeBackFocus<HTMLElement>(groups)

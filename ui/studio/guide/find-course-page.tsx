@@ -37,21 +37,21 @@ type Props = {
 
 /** Has the player look whether the directory lists the course already. */
 export function FindCoursePage({ isPractice, held, onNoMatch }: Props) {
-  const { drafts, setDraft, drop } = useDraft(({ drafts, setDraft, drop }) => ({
-    drafts,
+  const { editedCells, setDraft, drop } = useDraft(({ editedCells, setDraft, drop }) => ({
+    editedCells,
     setDraft,
     drop,
   }))
   const { place, onCountryChange, onStateChange } = held
-  const name = String(drafts.get(cardDraftKey(nameCell))?.value ?? '')
-  const townDraft = drafts.get(cardDraftKey(townCell))
+  const name = String(editedCells.get(cardDraftKey(nameCell))?.value ?? '')
+  const townDraft = editedCells.get(cardDraftKey(townCell))
   const town: Town | null =
     typeof townDraft?.value === 'string'
       ? { id: townDraft.value, name: townDraft.label ?? '' }
       : null
   const [area, setArea] = useState<ViewerArea | null>(null)
   const [parent, setParent] = useState<Parent | null>(() => {
-    const draft = drafts.get(cardDraftKey(parentCourseCell))
+    const draft = editedCells.get(cardDraftKey(parentCourseCell))
     return typeof draft?.value === 'string' ? { id: draft.value, name: draft.label ?? '' } : null
   })
 

@@ -30,7 +30,7 @@ function NamedRange({
     )
     return {
       ...detachedDraft(() => {}),
-      drafts: new Map([cell('name', 'Range'), cell('parentCourseId', 'links')]),
+      editedCells: new Map([cell('name', 'Range'), cell('parentCourseId', 'links')]),
       proposeNewCourse: propose,
     } as unknown as CourseDraft
   })

@@ -53,16 +53,16 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const navigate = useNavigate()
   const goOn = useNavigateFromHere()
   const leave = useExit()
-  const { drafts, footprint, hasMoreThanSearch } = useDraft(draft => ({
-    drafts: draft.drafts,
+  const { editedCells, footprint, hasMoreThanSearch } = useDraft(draft => ({
+    editedCells: draft.editedCells,
     footprint: draft.slot('terrain'),
     hasMoreThanSearch:
-      [...draft.drafts.keys()].some(key => !searchKeys.has(key)) ||
+      [...draft.editedCells.keys()].some(key => !searchKeys.has(key)) ||
       draft.addedRows.length + draft.slot('terrain').length > 0,
   }))
   const place = usePlace(() => ({ country: '', state: '' }))
   const [area, setArea] = useState<ViewerArea | null>(null)
-  const name = String(drafts.get(nameKey)?.value ?? '').trim()
+  const name = String(editedCells.get(nameKey)?.value ?? '').trim()
   const progressKey = isPractice ? 'new-facility' : 'new-course'
   const proposal = useProposal(name, footprint, isPractice, courseId => {
     // The next course begins anew.
@@ -76,11 +76,11 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   })
   const { confirmLeave } = useUnsavedGuard()
 
-  const hasParent = typeof drafts.get(cardDraftKey(parentCourseCell))?.value === 'string'
+  const hasParent = typeof editedCells.get(cardDraftKey(parentCourseCell))?.value === 'string'
   const steps = addCourseSteps(isPractice, isPractice && hasParent)
   useState(() => {
     // What was typed ends with the program; a step that is done without it could not be told from others.
-    if (drafts.size === 0) forgetProgress(progressKey)
+    if (editedCells.size === 0) forgetProgress(progressKey)
   })
   const { progress, stepId, reachable, finish } = useGuidedProgress({
     key: progressKey,

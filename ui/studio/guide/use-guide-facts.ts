@@ -8,12 +8,12 @@ import type { CourseMapEditor } from '../map/course-map-editor'
 import { expectedHoleCount, guideHoles, placementChecks } from './guide-holes'
 import { stepStatusLines } from './step-status'
 
-type Edited = Pick<DraftContent, 'drafts' | 'addedRows' | 'removedTees'> & {
+type Edited = Pick<DraftContent, 'editedCells' | 'addedRows' | 'removedTees'> & {
   layoutChanges: DraftContent['slots']['layout']
 }
 
-const editedIn = ({ drafts, addedRows, removedTees, slots }: DraftContent): Edited => ({
-  drafts,
+const editedIn = ({ editedCells, addedRows, removedTees, slots }: DraftContent): Edited => ({
+  editedCells,
   addedRows,
   removedTees,
   layoutChanges: slots.layout,
@@ -32,25 +32,25 @@ export function useGuideFacts(record: EditableCard | undefined, map: CourseMapEd
   }))
   const edited = useDraft(
     (draft): Edited => ({
-      drafts: draft.drafts,
+      editedCells: draft.editedCells,
       addedRows: draft.addedRows,
       removedTees: draft.removedTees,
       layoutChanges: draft.slot('layout'),
     }),
   )
-  const { drafts, addedRows, removedTees, layoutChanges } = useWithSubmitted(
+  const { editedCells, addedRows, removedTees, layoutChanges } = useWithSubmitted(
     edited,
     editedIn,
     untilAllIsRead,
   )
   const card = useMemo(() => {
-    const { changes } = cardChanges({ drafts, addedRows, removedTees, labels: rowLabels })
+    const { changes } = cardChanges({ editedCells, addedRows, removedTees, labels: rowLabels })
     return guideHoles(
       doc?.input,
       record,
       changes.map(({ change }) => change),
     )
-  }, [doc, record, drafts, addedRows, removedTees, rowLabels])
+  }, [doc, record, editedCells, addedRows, removedTees, rowLabels])
 
   const isChecked = !record?.course.isPracticeFacility
   const coverage = useMemo(

@@ -15,14 +15,14 @@ export function addTee({
 /** Takes back a tee that the draft has added, with all that was filled in of it. */
 export function discardTee(
   {
-    drafts,
+    editedCells,
     addedRows,
     drop,
     setAddedRows,
-  }: Pick<CourseDraft, 'drafts' | 'addedRows' | 'drop' | 'setAddedRows'>,
+  }: Pick<CourseDraft, 'editedCells' | 'addedRows' | 'drop' | 'setAddedRows'>,
   teeId: string,
 ) {
   setAddedRows(addedRows.filter(id => id !== teeId))
   const isOwn = (rowId: string) => rowId === teeId || rowId.startsWith(`${teeId}/`)
-  drop(...[...drafts].flatMap(([key, { rowId }]) => (isOwn(rowId) ? key : [])))
+  drop(...[...editedCells].flatMap(([key, { rowId }]) => (isOwn(rowId) ? key : [])))
 }

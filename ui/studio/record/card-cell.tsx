@@ -13,9 +13,9 @@ type Props = CardField & {
 
 /** One number on a card. */
 export function CardCell({ table, rowId, field, label, value }: Props) {
-  const { drafts, pendingFor, setDraft } = useCourseRecord()
+  const { editedCells, pendingFor, setDraft } = useCourseRecord()
   const key = cardDraftKey({ table, rowId, field })
-  const draft = drafts.get(key)
+  const draft = editedCells.get(key)
   const shown = draft ? draft.value : value
   const typed = useTypedText(key, shown)
   const waiting = pendingFor.get(key)

@@ -19,9 +19,9 @@ type Props = {
 
 /** The club that the draft chose for the course. */
 export function ClubSection({ card, newPlace, isNew }: Props) {
-  const { drafts } = useCourseRecord()
+  const { editedCells } = useCourseRecord()
   const { id, clubId } = card.course
-  const chosen = draftValue(drafts, { table: 'courses', rowId: id, field: 'clubId' }, clubId)
+  const chosen = draftValue(editedCells, { table: 'courses', rowId: id, field: 'clubId' }, clubId)
   const isNewClub = chosen === newClubRowId
   return (
     <section className={styles.section}>
@@ -58,7 +58,7 @@ function PlacedClubFields(props: ClubFieldsProps) {
 }
 
 function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPlace }) {
-  const { drafts, pendingFor, setDraft } = useCourseRecord()
+  const { editedCells, pendingFor, setDraft } = useCourseRecord()
   const { drop, terrain } = useDraft(draft => ({
     drop: draft.drop,
     terrain: draft.slot('terrain'),
@@ -74,13 +74,13 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
     : card.course.position
 
   const townCell = { table: 'clubs', rowId, field: 'cityId' }
-  const townDraft = drafts.get(cardDraftKey(townCell))
+  const townDraft = editedCells.get(cardDraftKey(townCell))
   const townId = townDraft ? townDraft.value : (club?.cityId ?? null)
   const waitingTown = pendingFor.get(cardDraftKey(townCell))
 
   const addressCell = { table: 'clubs', rowId, field: 'address' }
-  const name = draftValue(drafts, { table: 'clubs', rowId, field: 'name' }, null)
-  const address = draftValue(drafts, addressCell, club?.address ?? null)
+  const name = draftValue(editedCells, { table: 'clubs', rowId, field: 'name' }, null)
+  const address = draftValue(editedCells, addressCell, club?.address ?? null)
   const isAddressPending = pendingFor.has(cardDraftKey(addressCell))
 
   return (

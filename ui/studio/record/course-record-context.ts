@@ -5,7 +5,7 @@ import type { PendingCells } from './record-cells'
 
 /** What every field of a course's record reads and writes. */
 export type CourseRecord = {
-  drafts: CardDrafts
+  editedCells: CardDrafts
   pendingFor: PendingCells
   /** `from` is what the server holds. */
   setDraft(cell: CardCell, from: CardCell['value']): void

@@ -32,11 +32,11 @@ type Props = {
 }
 
 const cardPartsOf = ({
-  drafts,
+  editedCells,
   addedRows,
   removedTees,
-}: Pick<DraftContent, 'drafts' | 'addedRows' | 'removedTees'>) => ({
-  drafts,
+}: Pick<DraftContent, 'editedCells' | 'addedRows' | 'removedTees'>) => ({
+  editedCells,
   addedRows,
   removedTees,
 })
@@ -49,20 +49,25 @@ export function CourseRecordEditor(props: Props) {
   const card = isNew ? newCourseCard : stored.data
   const edited = useDraft(cardPartsOf)
   const setDraft = useDraft(draft => draft.setDraft)
-  const { drafts, addedRows, removedTees } = useWithSubmitted(
+  const { editedCells, addedRows, removedTees } = useWithSubmitted(
     edited,
     cardPartsOf,
     stored.dataUpdatedAt,
   )
   const pendingFor = useMemo(() => pendingCells(card ?? newCourseCard), [card])
-  const record = useMemo(() => ({ drafts, pendingFor, setDraft }), [drafts, pendingFor, setDraft])
-  const holes = useMemo(() => (card ? recordHoles(card, drafts) : []), [card, drafts])
+  const record = useMemo(
+    () => ({ editedCells, pendingFor, setDraft }),
+    [editedCells, pendingFor, setDraft],
+  )
+  const holes = useMemo(() => (card ? recordHoles(card, editedCells) : []), [card, editedCells])
   const tees = useMemo(
-    () => (card ? listTees({ card, holes, drafts, addedRows, removedTees }) : []),
-    [card, holes, drafts, addedRows, removedTees],
+    () => (card ? listTees({ card, holes, editedCells, addedRows, removedTees }) : []),
+    [card, holes, editedCells, addedRows, removedTees],
   )
   const isPractice = isNew ? addsPractice : card?.course.isPracticeFacility === true
-  const missing = card ? recordStepCheck(section, { card, drafts, holes, tees, isPractice }) : null
+  const missing = card
+    ? recordStepCheck(section, { card, editedCells, holes, tees, isPractice })
+    : null
   useEffect(() => block(missing), [block, missing])
 
   if (!card) {
@@ -78,7 +83,7 @@ export function CourseRecordEditor(props: Props) {
 
   const shows = (one: RecordSection) => section === undefined || section === one
   const isAtParent =
-    isNew && isPractice && Boolean(drafts.get(cardDraftKey(parentCourseCell))?.value)
+    isNew && isPractice && Boolean(editedCells.get(cardDraftKey(parentCourseCell))?.value)
   const course =
     shows('club') &&
     (courses ? (
@@ -103,7 +108,7 @@ export function CourseRecordEditor(props: Props) {
               <TeesSection
                 card={card}
                 tees={tees}
-                lastHole={lastTeeHole(card, holes, drafts)}
+                lastHole={lastTeeHole(card, holes, editedCells)}
                 isNew={isNew}
               />
             )}

@@ -19,11 +19,11 @@ type Props = { card: EditableCard; isNew: boolean }
 
 /** The course's own fields. */
 export function CourseFields({ card, isNew }: Props) {
-  const { drafts } = useCourseRecord()
+  const { editedCells } = useCourseRecord()
   const { displayName = '' } = useAuth().authState?.user ?? {}
   const { id, name, altitudeM, windTowardDeg, designer } = card.course
   const own = (field: string) => ({ table: 'courses', rowId: id, field })
-  const wind = draftValue(drafts, own('windTowardDeg'), windTowardDeg)
+  const wind = draftValue(editedCells, own('windTowardDeg'), windTowardDeg)
   const text = (value: number | null) => (value === null ? null : String(value))
   return (
     <div className={styles.fields}>
@@ -63,8 +63,8 @@ export function CourseSection({
   isNew,
   isPractice,
 }: Props & { isPractice: boolean }): ReactNode {
-  const { drafts } = useCourseRecord()
-  const parent = drafts.get(cardDraftKey(parentCourseCell))
+  const { editedCells } = useCourseRecord()
+  const parent = editedCells.get(cardDraftKey(parentCourseCell))
   return (
     <section className={styles.section}>
       <header>
@@ -79,7 +79,7 @@ export function CourseSection({
 }
 
 function ClubChoice({ card }: { card: EditableCard }) {
-  const { drafts, pendingFor, setDraft } = useCourseRecord()
+  const { editedCells, pendingFor, setDraft } = useCourseRecord()
   const [text, setText] = useState('')
   const { course, club, courseId } = card
   const search = text.trim()
@@ -92,7 +92,7 @@ function ClubChoice({ card }: { card: EditableCard }) {
   })
   const isUnread = !data || isPlaceholderData
   const cell = { table: 'courses', rowId: course.id, field: 'clubId' }
-  const draft = drafts.get(cardDraftKey(cell))
+  const draft = editedCells.get(cardDraftKey(cell))
   const chosen = typeof draft?.value === 'string' ? draft.value : course.clubId
   const found = (data?.items ?? []).map(one => ({ value: one.id, label: clubText(one) }))
   const isListed = chosen === newClubRowId || found.some(({ value }) => value === chosen)

@@ -35,7 +35,7 @@ export function RatingField(props: Props) {
     props.numeric === 'positive' ? [isPositive, 'a number above 0'] : [Number.isFinite, 'a number']
   const record = useContext(CourseRecordContext)
   const key = cardDraftKey({ table, rowId, field })
-  const draft = record?.drafts.get(key)
+  const draft = record?.editedCells.get(key)
   const held = draft ? draft.value : isNumber ? parseCardNumber(value ?? '') : value
   const typed = useTypedText(key, held)
   if (!record) return null

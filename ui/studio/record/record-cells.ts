@@ -15,11 +15,11 @@ import { parseCertainNumber } from '../../../course/locale-number'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 
 export const draftValue = <Stored>(
-  drafts: CardDrafts,
+  editedCells: CardDrafts,
   cell: CardField,
   stored: Stored,
 ): Stored | CardValue => {
-  const draft = drafts.get(cardDraftKey(cell))
+  const draft = editedCells.get(cardDraftKey(cell))
   return draft ? draft.value : stored
 }
 
@@ -88,8 +88,8 @@ export const notPublished = (value: unknown) =>
   `${isFilled(value) ? String(value) : '—'} not published`
 
 /** The holes of the card, and blank ones for those that it lacks. */
-export function recordHoles(card: EditableCard, drafts: CardDrafts): EditableHole[] {
-  const missing = missingHoleNumbers(card, isBackNineAdded(drafts)).map(number => ({
+export function recordHoles(card: EditableCard, editedCells: CardDrafts): EditableHole[] {
+  const missing = missingHoleNumbers(card, isBackNineAdded(editedCells)).map(number => ({
     id: newHoleRef(number),
     number,
     par: null,
@@ -101,11 +101,11 @@ export function recordHoles(card: EditableCard, drafts: CardDrafts): EditableHol
 }
 
 /** Says which holes have the same stroke index: the first such index of the card, and of the women's. */
-export function sharedIndexes(drafts: CardDrafts, holes: readonly EditableHole[]): string[] {
+export function sharedIndexes(editedCells: CardDrafts, holes: readonly EditableHole[]): string[] {
   return (['handicap', 'handicapWomen'] as const).flatMap(field => {
     const numbersOf = new Map<unknown, number[]>()
     for (const { id: rowId, number, [field]: stored } of holes) {
-      const index = draftValue(drafts, { table: 'holes', rowId, field }, stored)
+      const index = draftValue(editedCells, { table: 'holes', rowId, field }, stored)
       if (isFilled(index)) numbersOf.set(index, [...(numbersOf.get(index) ?? []), number])
     }
     const shared = [...numbersOf].find(([, numbers]) => numbers.length > 1)
@@ -120,8 +120,8 @@ export const isNineHoleCard = (card: EditableCard) =>
   card.holes.length > 0 && cardHoleCount(card, false) === 9
 
 /** The keys of what makes a nine an eighteen. */
-export const backNineKeys = (drafts: CardDrafts): string[] => [
-  ...[...drafts].filter(([, { rowId }]) => draftedHoleNumber(rowId) > 9).map(([key]) => key),
+export const backNineKeys = (editedCells: CardDrafts): string[] => [
+  ...[...editedCells].filter(([, { rowId }]) => draftedHoleNumber(rowId) > 9).map(([key]) => key),
   cardDraftKey(backNineAddedField),
 ]
 

@@ -17,9 +17,15 @@ import { type ClubPlace, usePlace } from './use-place'
 let drafted: Record<string, unknown>
 
 function Record({ children }: { children: React.ReactNode }) {
-  const { drafts, setDraft } = useDraft(({ drafts, setDraft }) => ({ drafts, setDraft }))
-  drafted = Object.fromEntries([...drafts].map(([key, { value }]) => [key, value]))
-  const record = useMemo(() => ({ drafts, setDraft, pendingFor: new Map() }), [drafts, setDraft])
+  const { editedCells, setDraft } = useDraft(({ editedCells, setDraft }) => ({
+    editedCells,
+    setDraft,
+  }))
+  drafted = Object.fromEntries([...editedCells].map(([key, { value }]) => [key, value]))
+  const record = useMemo(
+    () => ({ editedCells, setDraft, pendingFor: new Map() }),
+    [editedCells, setDraft],
+  )
   return <CourseRecordContext value={record}>{children}</CourseRecordContext>
 }
 

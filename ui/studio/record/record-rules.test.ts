@@ -43,8 +43,8 @@ function cardOf(holeCount: number, tees: Record<string, number> = {}): EditableC
   }
 }
 
-const teesOf = (card: EditableCard, drafts = drafted(), addedRows: string[] = []) =>
-  listTees({ card, holes: recordHoles(card, drafts), drafts, addedRows, removedTees: [] })
+const teesOf = (card: EditableCard, editedCells = drafted(), addedRows: string[] = []) =>
+  listTees({ card, holes: recordHoles(card, editedCells), editedCells, addedRows, removedTees: [] })
 
 test.each([
   { on: 0, shown: 18 },
@@ -63,9 +63,9 @@ test('a tee that becomes a combination has no cell where it has no yards: its ch
 
 test('tees that are called alike are told so, until one is renamed', () => {
   const sharing = (...cells: Parameters<typeof drafted>) => {
-    const drafts = drafted(...cells)
-    const tees = teesOf(cardOf(9, { Blue: 380, White: 300 }), drafts, ['new:1', 'new:2'])
-    return tees.flatMap(({ tee }) => (sharesName(drafts, tee, tees) ? tee.id : []))
+    const editedCells = drafted(...cells)
+    const tees = teesOf(cardOf(9, { Blue: 380, White: 300 }), editedCells, ['new:1', 'new:2'])
+    return tees.flatMap(({ tee }) => (sharesName(editedCells, tee, tees) ? tee.id : []))
   }
   expect(sharing()).toEqual([])
   expect(sharing(['tees new:1 name', 'white '])).toEqual(['White', 'new:1'])
@@ -92,12 +92,16 @@ test('an added tee never takes the id of another', () => {
   expect(nextAddedRow(['new:2'])).toBe(3)
 })
 
-const check = (section: 'club' | 'scorecard' | 'teeCard', card: EditableCard, drafts = drafted()) =>
+const check = (
+  section: 'club' | 'scorecard' | 'teeCard',
+  card: EditableCard,
+  editedCells = drafted(),
+) =>
   recordStepCheck(section, {
     card,
-    drafts,
-    holes: recordHoles(card, drafts),
-    tees: teesOf(card, drafts, ['new:1']),
+    editedCells,
+    holes: recordHoles(card, editedCells),
+    tees: teesOf(card, editedCells, ['new:1']),
     isPractice: false,
   })
 
@@ -135,17 +139,19 @@ test.each([
     drafted(['tees new:1 name', 'Gold']),
     'Gold has no yardage on hole 1.',
   ],
-] as const)('step %s lacks something (%#)', (section, card, drafts, missing) => {
-  expect(check(section, card, drafts)).toBe(missing)
+] as const)('step %s lacks something (%#)', (section, card, editedCells, missing) => {
+  expect(check(section, card, editedCells)).toBe(missing)
 })
 
 test('holes with the same stroke index are named', () => {
-  const drafts = drafted(
+  const editedCells = drafted(
     ['holes h1 handicap', 4],
     ['holes h3 handicap', 4],
     ['holes h4 handicap', 5],
   )
-  expect(sharedIndexes(drafts, cardOf(9).holes)).toEqual(['Holes 1 and 3 share stroke index 4.'])
+  expect(sharedIndexes(editedCells, cardOf(9).holes)).toEqual([
+    'Holes 1 and 3 share stroke index 4.',
+  ])
 })
 
 test('compass points, names and colours', () => {

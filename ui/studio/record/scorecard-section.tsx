@@ -55,22 +55,22 @@ export function ScorecardSection({ card, holes, isNew }: Props) {
 
 /** Two nines may well be counted apart; but pars that were typed in the wrong row show at once. */
 function SharedIndexes({ holes }: Pick<Props, 'holes'>) {
-  const { drafts } = useCourseRecord()
-  const texts = sharedIndexes(drafts, holes)
+  const { editedCells } = useCourseRecord()
+  const texts = sharedIndexes(editedCells, holes)
   return texts.length > 0 && <p className={styles.pending}>{texts.join(' ')}</p>
 }
 
 function NineToEighteen({ card }: { card: EditableCard }) {
-  const { drafts, setDraft } = useCourseRecord()
+  const { editedCells, setDraft } = useCourseRecord()
   const drop = useDraft(draft => draft.drop)
   const [isAsking, setAsking] = useState(false)
   const add = () => setDraft({ ...backNineAddedField, value: true }, null)
-  if (isBackNineAdded(drafts)) {
+  if (isBackNineAdded(editedCells)) {
     return (
       <Button
         size="sm"
         title="Keep this course nine holes: holes 10–18 come off the card, with anything typed on them"
-        onClick={() => drop(...backNineKeys(drafts))}
+        onClick={() => drop(...backNineKeys(editedCells))}
       >
         Keep it nine holes
       </Button>

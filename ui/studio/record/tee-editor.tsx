@@ -51,13 +51,13 @@ type Props = {
 export function TeeEditor(props: Props) {
   const { listed, tees, ticked, onTick, isNine, hasBackNine, isBegun, onNameFocused } = props
   const { tee, cells, isAdded } = listed
-  const { drafts, pendingFor, setDraft } = useCourseRecord()
-  const isCombo = isComboTee(drafts, tee)
-  const name = teeName(drafts, tee)
-  const totals = teeTotals(drafts, cells)
+  const { editedCells, pendingFor, setDraft } = useCourseRecord()
+  const isCombo = isComboTee(editedCells, tee)
+  const name = teeName(editedCells, tee)
+  const totals = teeTotals(editedCells, cells)
   const members = new Set([
     ...ticked,
-    ...cells.flatMap(({ row }) => (row && playsFrom(drafts, row)) ?? []),
+    ...cells.flatMap(({ row }) => (row && playsFrom(editedCells, row)) ?? []),
   ])
   const memberTees = tees.filter(other => members.has(other.tee.id)).map(other => other.tee)
   const own = (field: string) => ({ table: 'tees', rowId: tee.id, field })
@@ -78,7 +78,7 @@ export function TeeEditor(props: Props) {
           value={tee.name}
           className={styles.name}
           error={() =>
-            sharesName(drafts, tee, tees)
+            sharesName(editedCells, tee, tees)
               ? 'Another tee has this name. Give this one its own.'
               : null
           }
@@ -87,12 +87,14 @@ export function TeeEditor(props: Props) {
           {isCombo ? (
             <span
               className={styles.swatch}
-              style={{ background: comboColours(memberTees.map(one => teeColour(drafts, one))) }}
+              style={{
+                background: comboColours(memberTees.map(one => teeColour(editedCells, one))),
+              }}
               title="A combo shows the colours of the tees it plays from"
             />
           ) : (
             <TeeColourSwatch
-              colour={teeColour(drafts, tee)}
+              colour={teeColour(editedCells, tee)}
               onPick={value => setDraft({ ...own('colorHex'), value }, tee.colorHex ?? null)}
             />
           )}
@@ -158,8 +160,8 @@ export function TeeEditor(props: Props) {
 }
 
 function RemoveTee({ tee, isAdded }: { tee: EditableTee; isAdded: boolean }) {
-  const draft = useDraft(({ drafts, addedRows, drop, setAddedRows, setTeeRemoved }) => ({
-    drafts,
+  const draft = useDraft(({ editedCells, addedRows, drop, setAddedRows, setTeeRemoved }) => ({
+    editedCells,
     addedRows,
     drop,
     setAddedRows,
@@ -192,15 +194,18 @@ type MadeUpOfProps = Pick<Props, 'listed' | 'tees' | 'ticked' | 'onTick'> & {
 }
 
 function MadeUpOf({ listed, tees, members, ticked, onTick }: MadeUpOfProps) {
-  const { drafts, setDraft } = useCourseRecord()
+  const { editedCells, setDraft } = useCourseRecord()
   const choices = tees.filter(
     ({ tee, isAdded }) =>
-      tee.id !== listed.tee.id && !isAdded && teeName(drafts, tee) && !isComboTee(drafts, tee),
+      tee.id !== listed.tee.id &&
+      !isAdded &&
+      teeName(editedCells, tee) &&
+      !isComboTee(editedCells, tee),
   )
   function untick(id: string) {
     onTick(ticked.filter(other => other !== id))
     for (const { row } of listed.cells) {
-      if (!row || playsFrom(drafts, row) !== id) continue
+      if (!row || playsFrom(editedCells, row) !== id) continue
       const cell = { table: 'hole_tees', rowId: row.id, field: 'playsFromTeeId' }
       setDraft({ ...cell, value: null }, row.playsFromTeeId ?? null)
     }
@@ -211,7 +216,7 @@ function MadeUpOf({ listed, tees, members, ticked, onTick }: MadeUpOfProps) {
       {choices.map(({ tee }) => (
         <Checkbox
           key={tee.id}
-          label={teeName(drafts, tee)}
+          label={teeName(editedCells, tee)}
           checked={members.has(tee.id)}
           onChange={event => (event.target.checked ? onTick([...ticked, tee.id]) : untick(tee.id))}
         />
@@ -221,7 +226,7 @@ function MadeUpOf({ listed, tees, members, ticked, onTick }: MadeUpOfProps) {
 }
 
 function PlaysFrom({ cell, members }: { cell: TeeCell; members: readonly EditableTee[] }) {
-  const { drafts, pendingFor, setDraft } = useCourseRecord()
+  const { editedCells, pendingFor, setDraft } = useCourseRecord()
   const { row, hole } = cell
   if (!row) return <None />
   const own = { table: 'hole_tees', rowId: row.id, field: 'playsFromTeeId' }
@@ -232,17 +237,17 @@ function PlaysFrom({ cell, members }: { cell: TeeCell; members: readonly Editabl
       aria-label={`Tee of hole ${hole.number}`}
       title={waiting && notPublished(waiting.valueLabel ?? waiting.value)}
       data-pending={waiting && ''}
-      value={playsFrom(drafts, row) ?? ''}
+      value={playsFrom(editedCells, row) ?? ''}
       onChange={event =>
         setDraft({ ...own, value: event.target.value || null }, row.playsFromTeeId ?? null)
       }
     >
       <option value="">—</option>
       {members
-        .filter(tee => teeName(drafts, tee))
+        .filter(tee => teeName(editedCells, tee))
         .map(tee => (
           <option key={tee.id} value={tee.id}>
-            {teeName(drafts, tee)}
+            {teeName(editedCells, tee)}
           </option>
         ))}
     </select>
@@ -254,11 +259,11 @@ const None = () => <span className={gridStyles.none}>–</span>
 type HoleCellProps = { cell: TeeCell; field: 'yardage' | 'par'; isCombo: boolean }
 
 function HoleCell({ cell, field, isCombo }: HoleCellProps) {
-  const { drafts } = useCourseRecord()
+  const { editedCells } = useCourseRecord()
   const { row, hole } = cell
   if (!row) return <None />
   if (isCombo) {
-    const value = field === 'par' ? shownTeePar(drafts, cell) : shownYardage(drafts, row)
+    const value = field === 'par' ? shownTeePar(editedCells, cell) : shownYardage(editedCells, row)
     return value ? String(value) : <None />
   }
   return (
@@ -266,7 +271,7 @@ function HoleCell({ cell, field, isCombo }: HoleCellProps) {
       table="hole_tees"
       rowId={row.id}
       field={field}
-      value={field === 'par' ? storedTeePar(drafts, cell) : row.yardage}
+      value={field === 'par' ? storedTeePar(editedCells, cell) : row.yardage}
       label={`${field === 'par' ? 'Par' : 'Yards'}, hole ${hole.number}`}
     />
   )

@@ -21,7 +21,7 @@ export type ListedTee = {
 export function lastTeeHole(
   card: EditableCard,
   holes: readonly EditableHole[],
-  drafts: CardDrafts,
+  editedCells: CardDrafts,
 ): number {
   const derived = new Set(
     holes
@@ -29,7 +29,7 @@ export function lastTeeHole(
       .filter(isNewHoleRef)
       .map(newHoleNumber),
   )
-  const drafted = [...drafts.values()]
+  const drafted = [...editedCells.values()]
     .filter(({ value }) => isFilled(value))
     .map(({ rowId }) => draftedHoleNumber(rowId))
     .filter(number => derived.has(number))
@@ -57,17 +57,17 @@ const blankTee = (id: string): EditableTee => ({
 export function listTees({
   card,
   holes,
-  drafts,
+  editedCells,
   addedRows,
   removedTees,
 }: {
   card: EditableCard
   holes: readonly EditableHole[]
-  drafts: CardDrafts
+  editedCells: CardDrafts
   addedRows: readonly string[]
   removedTees: readonly string[]
 }): ListedTee[] {
-  const last = lastTeeHole(card, holes, drafts)
+  const last = lastTeeHole(card, holes, editedCells)
   const shown = holes.filter(({ number }) => number <= last)
   const stored = new Map(card.yardages.map(row => [`${row.teeId}/${row.holeId}`, row]))
   const removed = new Set(removedTees)
@@ -80,7 +80,7 @@ export function listTees({
       cells: shown.map(hole => {
         const row = stored.get(`${tee.id}/${hole.id}`)
         // Nothing could store what a combination plays a hole from that the tee has no yards on.
-        if (row || isComboTee(drafts, tee)) return { hole, row: row ?? null }
+        if (row || isComboTee(editedCells, tee)) return { hole, row: row ?? null }
         return { hole, row: blankRow(newYardageRef(tee.id, hole.id), tee.id, hole.id) }
       }),
       yards: card.yardages.reduce(
@@ -99,55 +99,61 @@ export function listTees({
   return [...own, ...added]
 }
 
-export const teeName = (drafts: CardDrafts, { id, name }: EditableTee): string => {
-  const value = draftValue(drafts, { table: 'tees', rowId: id, field: 'name' }, name)
+export const teeName = (editedCells: CardDrafts, { id, name }: EditableTee): string => {
+  const value = draftValue(editedCells, { table: 'tees', rowId: id, field: 'name' }, name)
   return typeof value === 'string' ? value.trim() : ''
 }
 
 /** Tee boxes and yardages would be either's. */
-export function sharesName(drafts: CardDrafts, tee: EditableTee, tees: readonly ListedTee[]) {
-  const nameOf = (one: EditableTee) => teeName(drafts, one).toLowerCase()
+export function sharesName(editedCells: CardDrafts, tee: EditableTee, tees: readonly ListedTee[]) {
+  const nameOf = (one: EditableTee) => teeName(editedCells, one).toLowerCase()
   return nameOf(tee) !== '' && tees.some(one => one.tee !== tee && nameOf(one.tee) === nameOf(tee))
 }
 
-export const isComboTee = (drafts: CardDrafts, { id, isCombo }: EditableTee) =>
-  Boolean(draftValue(drafts, { table: 'tees', rowId: id, field: 'isCombo' }, isCombo))
+export const isComboTee = (editedCells: CardDrafts, { id, isCombo }: EditableTee) =>
+  Boolean(draftValue(editedCells, { table: 'tees', rowId: id, field: 'isCombo' }, isCombo))
 
 const yardageCell = (rowId: string, field: string) => ({ table: 'hole_tees', rowId, field })
 
-export const holePar = (drafts: CardDrafts, { id, par }: EditableHole) =>
-  draftValue(drafts, { table: 'holes', rowId: id, field: 'par' }, par)
+export const holePar = (editedCells: CardDrafts, { id, par }: EditableHole) =>
+  draftValue(editedCells, { table: 'holes', rowId: id, field: 'par' }, par)
 
-export const shownYardage = (drafts: CardDrafts, row: YardageRow) =>
-  draftValue(drafts, yardageCell(row.id, 'yardage'), row.yardage)
+export const shownYardage = (editedCells: CardDrafts, row: YardageRow) =>
+  draftValue(editedCells, yardageCell(row.id, 'yardage'), row.yardage)
 
 /** Without a par of its own, a tee plays the hole's. */
-export const storedTeePar = (drafts: CardDrafts, { hole, row }: TeeCell) =>
-  isFilled(row?.par) ? (row!.par ?? null) : holePar(drafts, hole)
+export const storedTeePar = (editedCells: CardDrafts, { hole, row }: TeeCell) =>
+  isFilled(row?.par) ? (row!.par ?? null) : holePar(editedCells, hole)
 
-export const shownTeePar = (drafts: CardDrafts, cell: TeeCell) =>
-  cell.row ? draftValue(drafts, yardageCell(cell.row.id, 'par'), storedTeePar(drafts, cell)) : null
+export const shownTeePar = (editedCells: CardDrafts, cell: TeeCell) =>
+  cell.row
+    ? draftValue(editedCells, yardageCell(cell.row.id, 'par'), storedTeePar(editedCells, cell))
+    : null
 
-export const playsFrom = (drafts: CardDrafts, row: YardageRow): string | null => {
-  const value = draftValue(drafts, yardageCell(row.id, 'playsFromTeeId'), row.playsFromTeeId)
+export const playsFrom = (editedCells: CardDrafts, row: YardageRow): string | null => {
+  const value = draftValue(editedCells, yardageCell(row.id, 'playsFromTeeId'), row.playsFromTeeId)
   return typeof value === 'string' && value !== '' ? value : null
 }
 
-export function teeTotals(drafts: CardDrafts, cells: readonly TeeCell[]) {
+export function teeTotals(editedCells: CardDrafts, cells: readonly TeeCell[]) {
   const sum = (values: unknown[]) =>
     values.reduce<number>((total, value) => total + (typeof value === 'number' ? value : 0), 0)
   return {
-    yards: sum(cells.map(({ row }) => row && shownYardage(drafts, row))),
-    par: sum(cells.map(cell => shownTeePar(drafts, cell))),
+    yards: sum(cells.map(({ row }) => row && shownYardage(editedCells, row))),
+    par: sum(cells.map(cell => shownTeePar(editedCells, cell))),
   }
 }
 
-export function teeColour(drafts: CardDrafts, tee: EditableTee): string {
-  const own = draftValue(drafts, { table: 'tees', rowId: tee.id, field: 'colorHex' }, tee.colorHex)
+export function teeColour(editedCells: CardDrafts, tee: EditableTee): string {
+  const own = draftValue(
+    editedCells,
+    { table: 'tees', rowId: tee.id, field: 'colorHex' },
+    tee.colorHex,
+  )
   if (typeof own === 'string' && /^#[\da-f]{6}$/i.test(own)) {
     return own.toLowerCase()
   }
-  return colorToHex(teeColorOf(teeName(drafts, tee), tee.sourceName))
+  return colorToHex(teeColorOf(teeName(editedCells, tee), tee.sourceName))
 }
 
 /** A combination shows the colours of the tees that it plays from. */
