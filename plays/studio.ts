@@ -68,8 +68,8 @@ export async function openStudio(line: Line, courseId: string) {
   /** From now on, the map shows what was read last. */
   function build() {
     built = course
-    const { sources, live, look } = built.doc
-    store.patch({ mapContext: { sources, live, lookShown: look.shown, readAt: built.at } })
+    const { sources, trace, look } = built.doc
+    store.patch({ mapContext: { sources, trace, lookShown: look.shown, readAt: built.at } })
   }
 
   // The map

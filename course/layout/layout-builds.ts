@@ -133,7 +133,7 @@ export class LayoutBuilds {
     }
     if (message.type === 'course') {
       const { trace, course } = message
-      const sources = trace ? JSON.parse(trace).live.sources : course.sources
+      const sources = trace ? JSON.parse(trace).trace.sources : course.sources
       this.#held = { ...message, course: { ...course, sources }, trace: undefined }
       this.#golfJson = undefined
       this.#differ.reset()

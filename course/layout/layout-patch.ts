@@ -1,6 +1,6 @@
 /**
  * What changed from one layout of a course to the next. The worker's differ remembers what it
- * told last, so every patch has to be merged, in the order in which they come.
+ * sent last, so every patch has to be merged, in the order in which they come.
  */
 import type {
   FeatureSource,
@@ -28,21 +28,21 @@ export interface OrderEdit {
   inserted: [index: number, id: string][]
 }
 
-interface ToldRecord {
+interface SentRecord {
   record: object
   text: string
 }
 
-interface Told {
-  features: Map<string, ToldRecord>
+interface Sent {
+  features: Map<string, SentRecord>
   names: Map<string, string>
-  sources: Map<string, ToldRecord>
+  sources: Map<string, SentRecord>
   order: string[]
   layers: string
   layouts: string
 }
 
-const nothingTold = (): Told => ({
+const nothingSent = (): Sent => ({
   features: new Map(),
   names: new Map(),
   sources: new Map(),
@@ -52,19 +52,19 @@ const nothingTold = (): Told => ({
 })
 
 export class LayoutDiffer {
-  #told = nothingTold()
+  #sent = nothingSent()
 
   reset(): void {
-    this.#told = nothingTold()
+    this.#sent = nothingSent()
   }
 
   /**
-   * Names count through the whole course: one new shape changes those of all later ones. So they are told
+   * Names count through the whole course: one new shape changes those of all later ones. So they are sent
    * of a new version alone, not with each edit.
    */
   diff(layout: LayoutDocument, isNewVersion = false): LayoutPatch {
-    const last = this.#told
-    const told: Told = {
+    const last = this.#sent
+    const sent: Sent = {
       features: new Map(),
       names: new Map(),
       sources: new Map(),
@@ -75,39 +75,43 @@ export class LayoutDiffer {
     const features = layout.features.filter(feature => {
       const { id, name } = feature
       const known = last.features.get(id)
-      const now = tell(known, feature, () => JSON.stringify({ ...feature, name: undefined }))
-      told.features.set(id, now)
-      const toldName = last.names.get(id) ?? name
-      const isNew = known?.text !== now.text || (isNewVersion && toldName !== name)
-      told.names.set(id, isNew ? name : toldName)
+      const now = sentRecord(known, feature, () => JSON.stringify({ ...feature, name: undefined }))
+      sent.features.set(id, now)
+      const sentName = last.names.get(id) ?? name
+      const isNew = known?.text !== now.text || (isNewVersion && sentName !== name)
+      sent.names.set(id, isNew ? name : sentName)
       return isNew
     })
     const sources = [...layout.sources].filter(([id, source]) => {
       const known = last.sources.get(id)
-      const now = tell(known, source, () => JSON.stringify(source))
-      told.sources.set(id, now)
+      const now = sentRecord(known, source, () => JSON.stringify(source))
+      sent.sources.set(id, now)
       return known?.text !== now.text
     })
     const isOrderKept =
-      told.order.length === last.order.length &&
-      told.order.every((id, index) => id === last.order[index]) &&
-      told.sources.size === last.sources.size
+      sent.order.length === last.order.length &&
+      sent.order.every((id, index) => id === last.order[index]) &&
+      sent.sources.size === last.sources.size
     const edit =
-      isOrderKept || last.order.length === 0 ? undefined : orderEditOf(last.order, told.order)
-    this.#told = told
+      isOrderKept || last.order.length === 0 ? undefined : orderEditOf(last.order, sent.order)
+    this.#sent = sent
     return {
       features,
-      order: isOrderKept || edit ? null : told.order,
+      order: isOrderKept || edit ? null : sent.order,
       ...(edit && { orderEdit: edit }),
       sources,
-      layers: told.layers === last.layers ? null : layout.layers,
-      layouts: told.layouts === last.layouts ? null : layout.layouts,
+      layers: sent.layers === last.layers ? null : layout.layers,
+      layouts: sent.layouts === last.layouts ? null : layout.layouts,
     }
   }
 }
 
 /** A record that is still the same object is not written out again. */
-function tell(known: ToldRecord | undefined, record: object, write: () => string): ToldRecord {
+function sentRecord(
+  known: SentRecord | undefined,
+  record: object,
+  write: () => string,
+): SentRecord {
   return known?.record === record ? known : { record, text: write() }
 }
 

@@ -13,7 +13,7 @@ import type { ChangesetRecord } from '../../server/types/directory-course'
 export type MapContext = {
   sources: PreparedSources
   /** The server's own trace, where there is one. */
-  live?: CourseSources
+  trace?: CourseSources
   /** The look that the course shows now, by field. */
   lookShown?: Readonly<Record<string, string>>
   /** When the page read the course that its map shows: it takes a while to build. */

@@ -126,7 +126,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       ...(comment && { comment }),
       ...withRows(
         posted.map(({ change }) => change),
-        mapContext?.live ?? null,
+        mapContext?.trace ?? null,
       ),
       mapOpposites: sources ? oppositeEdits(sources, mapOpsOnly(lists.flat())) : [],
       gameEdits: draftedGameEdits(courseId),

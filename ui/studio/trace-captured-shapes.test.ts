@@ -42,7 +42,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const traced = { state: 'ready', live: { sources: { version: 1 }, frame: {} } }
+const traced = { state: 'ready', trace: { sources: { version: 1 }, frame: {} } }
 const answerTraced = (worker: Worker) =>
   worker.onmessage!({ data: { json: JSON.stringify(traced) } } as MessageEvent)
 
@@ -118,6 +118,6 @@ test.each([
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.stubGlobal('Worker', Worker)
   expect(await traceCapturedShapes(request)).toMatchObject({
-    live: { sources: { version: 1 }, frame: { canvasSize: 1000 } },
+    trace: { sources: { version: 1 }, frame: { canvasSize: 1000 } },
   })
 })

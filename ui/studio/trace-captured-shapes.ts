@@ -10,7 +10,7 @@ import { startWorker } from './start-worker'
 
 export type TracedCourse = {
   state: 'ready'
-  live: CourseSources
+  trace: CourseSources
   scenery: StoredScenery | null
   /** By point list, what other courses draw too. */
   sharedShapes: Readonly<Record<string, SharedShape>>

@@ -48,7 +48,7 @@ export function useLargeCourse() {
       const text = JSON.stringify({ state: 'ready', sharedShapes: {}, ...shapes })
       const traced = await traceCapturedShapes({ doc, shapes: new Blob([text]) }, left.signal)
       if (traced.state !== 'ready') return
-      const { sources } = traced.live
+      const { sources } = traced.trace
       setState(before => ({ ...before, courseId: doc.courseId, frame: doc.input, canvas }))
       started = performance.now()
       const course = { sources, input: doc.input, layouts, ground: null, yardFences: [] }

@@ -20,13 +20,13 @@ export async function traceShapes(
 ): Promise<object> {
   const captured = JSON.parse(shapes)
   if (captured.state !== 'ready') return captured
-  const live = await sourcesFromRows(courseId, input, captured, memory)
+  const trace = await sourcesFromRows(courseId, input, captured, memory)
   const shared = new Map(Object.entries(captured.sharedShapes))
   return {
     state: 'ready',
-    live,
+    trace,
     scenery: captured.scenery,
-    sharedShapes: Object.fromEntries(sharedShapesByPointList(live.sources, shared)),
+    sharedShapes: Object.fromEntries(sharedShapesByPointList(trace.sources, shared)),
   }
 }
 

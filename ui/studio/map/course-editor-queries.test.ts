@@ -52,13 +52,13 @@ test('a first open moves on with every answer, and a ready course is asked for o
 
 test('the trace stays the same object until a version of the course changes what it is made from', async () => {
   serverHas(captured)
-  const live = async () => {
+  const trace = async () => {
     const doc = await CourseEditorLoader('c', client)
-    return doc.state === 'ready' && doc.live
+    return doc.state === 'ready' && doc.trace
   }
-  const first = await live()
+  const first = await trace()
   record = { ...record, revision: '2' }
-  expect(await live()).toBe(first)
+  expect(await trace()).toBe(first)
   const ring = [
     [9, 49],
     [9.001, 49],
@@ -66,7 +66,7 @@ test('the trace stays the same object until a version of the course changes what
   ]
   serverHas({ ...captured, parkingTiers: [{ id: '7', ring }] })
   record = { ...record, revision: '3' }
-  expect(await live()).not.toBe(first)
+  expect(await trace()).not.toBe(first)
 })
 
 test('of the courses opened in a day the latest stay in memory, and the one on show', async () => {

@@ -66,7 +66,7 @@ export function courseEditorDoc(
   traced: TracedCourse,
 ): ReadyCourseEditorDoc {
   const { referenceImages = [] } = record
-  const { sources } = traced.live
+  const { sources } = traced.trace
   const units = [...sources.units, ...referenceImages]
   return {
     ...traced,

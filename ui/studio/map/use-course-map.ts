@@ -202,8 +202,8 @@ function useBuildCourse(
     () => doc && inputOf(JSON.stringify({ ...doc.input, rawHeightmapUrl: null })),
     [doc],
   )
-  const { live, layouts, scenery, frame } = doc ?? {}
-  const sources = live?.sources
+  const { trace, layouts, scenery, frame } = doc ?? {}
+  const sources = trace?.sources
   const yardFences = useMemo(() => frame && yardFenceLines(scenery, frame), [scenery, frame])
   return useMemo(
     () =>
@@ -248,10 +248,10 @@ function useWarmUp(base: LayoutBase | undefined): boolean {
 /** Tells the draft what its edits are about. */
 function useMapContext({ doc, readAt }: { doc: Doc; readAt: number }) {
   const setMapContext = useDraft(draft => draft.setMapContext)
-  const { sources, live, look } = doc ?? {}
+  const { sources, trace, look } = doc ?? {}
   const lookShown = look?.shown
   useEffect(() => {
-    setMapContext(sources ? { sources, live, ...(lookShown && { lookShown }), readAt } : null)
-  }, [setMapContext, sources, live, lookShown, readAt])
+    setMapContext(sources ? { sources, trace, ...(lookShown && { lookShown }), readAt } : null)
+  }, [setMapContext, sources, trace, lookShown, readAt])
   useEffect(() => () => setMapContext(null), [setMapContext])
 }
