@@ -147,7 +147,7 @@ const work: Record<string, (page: Page, day: Day) => Promise<unknown>> = {
 
 /** Playwright's own way to pick a file would keep the page it was picked on in memory. */
 async function pickModel(page: Page) {
-  const model = await readFile(join(root, 'dev/stand-in/asset-models/ball-washer.glb'))
+  const model = await readFile(join(root, 'dev/stand-in/world/asset-models/ball-washer.glb'))
   await page.getByLabel('Model files').evaluate((field, text) => {
     const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
     const picked = new DataTransfer()

@@ -1,4 +1,4 @@
-import type { LayoutOp, ShapeSettingChange } from '../course/draft/draft-change'
+import type { LayoutOp, ShapeSettingChange } from '../course/draft/changes/draft-change'
 import type { Point } from '../course/geometry/point'
 import { LayoutBuilds } from '../course/layout/layout-builds'
 import type { LayoutDocument } from '../course/layout/records'

@@ -18,10 +18,13 @@ const mayImport: Record<string, string[]> = {
 
 /** A folder imports only from those to its left. */
 const layers: Record<string, string[]> = {
-  ui: 'kit frame map assets draft editor course-map ue5 terrain studio play player settings sign-in admin app'.split(
+  ui: 'kit frame map assets courses draft editor course-map ue5 terrain studio play player settings sign-in admin app'.split(
     ' ',
   ),
-  course: 'geometry catalogs sources layout draft live'.split(' '),
+  course: 'basics geometry catalogs sources layout draft live'.split(' '),
+  'course/draft': 'changes card shapes words content plants exchange undo steps list'.split(' '),
+  'dev/stand-in': 'world courses submits built play'.split(' '),
+  'ui/studio/trees': 'stored species drawn planting'.split(' '),
 }
 
 /** Packages that need a page or a process; `course/` and `bridge/` run anywhere. */

@@ -1,7 +1,8 @@
 /** What stands on the holes, as the step of their layout shows that and lets it be edited. */
-import { type DraftContent, draftedHoleOrder } from '../course/draft/draft-content'
-import { foldLayoutOps, sortedHoleNumbers, validHoleOrder } from '../course/draft/hole-edits'
-import { rememberedOf } from '../course/draft/remembered-of'
+
+import { rememberedOf } from '../course/basics/remembered-of'
+import { foldLayoutOps, sortedHoleNumbers, validHoleOrder } from '../course/draft/card/hole-edits'
+import { type DraftContent, draftedHoleOrder } from '../course/draft/content/draft-content'
 import type { Frame } from '../course/geometry/frame'
 import { localMetreProjection } from '../course/layout/holes/hole-measures'
 import { datumConverter } from '../course/sources/trace/canvas-datum'

@@ -1,5 +1,5 @@
 /** What two players have made of one course: what only one has touched is as that one left it. */
-import { sameJson } from '../course/draft/canonical-value'
+import { sameJson } from '../course/draft/changes/canonical-value'
 import { isSameThing, type Shown, type Thing } from './shown'
 
 /** How the later one has answered; `nobody` was asked. */

@@ -1,7 +1,7 @@
 /** The map editor on one of the studio's steps, without its window. */
 
-import { buildStepGroups } from '../course/draft/step-groups'
-import { guideSteps, stepById } from '../course/draft/studio-steps'
+import { buildStepGroups } from '../course/draft/steps/step-groups'
+import { guideSteps, stepById } from '../course/draft/steps/studio-steps'
 import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { LayoutDocument, LayoutFeature } from '../course/layout/records'
 import { libraryObjectSpacing } from '../course/sources/map/placed-objects'

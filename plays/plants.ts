@@ -1,26 +1,27 @@
 /** The trees, rocks and tree areas of the course, as the studio's map shows them and lets them be edited. */
-import type { DraftContent } from '../course/draft/draft-content'
-import { remembered } from '../course/draft/remembered'
-import { rememberedOf } from '../course/draft/remembered-of'
-import { applyRockEdits, rockKey } from '../course/draft/rock-edits'
-import { treeEditsOf } from '../course/draft/tree-tile-edits'
+
+import { remembered } from '../course/basics/remembered'
+import { rememberedOf } from '../course/basics/remembered-of'
+import type { DraftContent } from '../course/draft/content/draft-content'
+import { applyRockEdits, rockKey } from '../course/draft/plants/rock-edits'
+import { treeEditsOf } from '../course/draft/plants/tree-tile-edits'
 import type { Point, Projector } from '../course/geometry/point'
 import type { TreeTileRow } from '../course/sources/trees/tree-tile-row'
 import { layerChangesIn } from '../ui/studio/map/drafted-course'
-import { plantPlaces, rockBox } from '../ui/studio/trees/course-plants'
-import { courseTreeMix } from '../ui/studio/trees/course-tree-style'
+import { bareSite } from '../ui/studio/trees/planting/plant-state'
+import { createPlantStore } from '../ui/studio/trees/planting/plant-store'
+import { courseTreeMix } from '../ui/studio/trees/species/course-tree-style'
+import { speciesOfSet } from '../ui/studio/trees/species/shown-species'
+import { plantPlaces, rockBox } from '../ui/studio/trees/stored/course-plants'
 import {
   areaSpacing,
   distanceToAreaOutlines,
   foldTreeAreaOps,
   treeAreaShapeAt,
   treeAreaShapes,
-} from '../ui/studio/trees/drawn-tree-areas'
-import { bareSite } from '../ui/studio/trees/plant-state'
-import { createPlantStore } from '../ui/studio/trees/plant-store'
-import { speciesOfSet } from '../ui/studio/trees/shown-species'
-import { treeSetFromTiles } from '../ui/studio/trees/tree-set'
-import { treeSetEditor } from '../ui/studio/trees/tree-set-edits'
+} from '../ui/studio/trees/stored/drawn-tree-areas'
+import { treeSetFromTiles } from '../ui/studio/trees/stored/tree-set'
+import { treeSetEditor } from '../ui/studio/trees/stored/tree-set-edits'
 import { frameAtFirst } from './played-course'
 import type { Thing } from './shown'
 import { placeOnFirst } from './shown-shapes'

@@ -1,9 +1,14 @@
 /** A player at the studio, who checks what a submit makes of the course. */
-import type { DraftContent } from '../course/draft/draft-content'
-import { emptyDraft } from '../course/draft/draft-content'
-import { type DraftItem, draftGroups, isTakeable, withoutItems } from '../course/draft/draft-groups'
-import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/edit-notes'
-import { shapeRowNamer } from '../course/draft/shape-rows'
+import type { DraftContent } from '../course/draft/content/draft-content'
+import { emptyDraft } from '../course/draft/content/draft-content'
+import {
+  type DraftItem,
+  draftGroups,
+  isTakeable,
+  withoutItems,
+} from '../course/draft/list/draft-groups'
+import { shapeRowNamer } from '../course/draft/list/shape-rows'
+import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/undo/edit-notes'
 import { changesOfGone } from '../ui/draft/changes-of-gone'
 import { expectJoined, expectSame } from './expect-same'
 import { shownHoles } from './holes'

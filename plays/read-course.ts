@@ -1,6 +1,6 @@
 /** What the studio's pages read of a course, and its map, built as they have it built. */
 
-import { rememberedOf } from '../course/draft/remembered-of'
+import { rememberedOf } from '../course/basics/remembered-of'
 import { buildLayout } from '../course/layout/layout-builds'
 import { yardFenceLines } from '../course/sources/map/scenery'
 import { treeTile } from '../course/sources/trace/row-source-provider'

@@ -1,5 +1,5 @@
 /** The course's card and club, as the studio shows them. */
-import type { DraftContent } from '../course/draft/draft-content'
+import type { DraftContent } from '../course/draft/content/draft-content'
 import { laidOver } from '../ui/draft/use-with-submitted'
 import { draftValue, recordHoles } from '../ui/studio/record/record-cells'
 import {

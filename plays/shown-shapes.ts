@@ -1,6 +1,7 @@
 /** The shapes of a course's map, as a player sees them there. */
-import { ownName } from '../course/draft/own-settings'
-import { rememberedOf } from '../course/draft/remembered-of'
+
+import { rememberedOf } from '../course/basics/remembered-of'
+import { ownName } from '../course/draft/shapes/own-settings'
 import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Frame } from '../course/geometry/frame'
 import type { Point } from '../course/geometry/point'

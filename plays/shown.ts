@@ -1,6 +1,6 @@
 /** What a player sees of a course, and how two looks at it differ. */
 
-import { rememberedOf } from '../course/draft/remembered-of'
+import { rememberedOf } from '../course/basics/remembered-of'
 import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Point } from '../course/geometry/point'
 import { groupBy } from '../ui/player/shared/group-by'

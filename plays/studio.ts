@@ -3,17 +3,17 @@
  * was read. What hooks do there is done by the functions that they call.
  */
 import { QueryClient } from '@tanstack/react-query'
-import type { SurveyOffset } from '../course/draft/draft-change'
-import type { DraftContent } from '../course/draft/draft-content'
-import { batchesInForce } from '../course/draft/map-history'
-import { remembered } from '../course/draft/remembered'
+import { remembered } from '../course/basics/remembered'
+import type { SurveyOffset } from '../course/draft/changes/draft-change'
+import { batchesInForce } from '../course/draft/changes/map-history'
+import type { DraftContent } from '../course/draft/content/draft-content'
 import type { LayoutBase } from '../course/layout/rebuild-layout-doc'
 import { alignedFrame } from '../course/sources/trace/canvas-datum'
 import { courseDraftOperations, readCourseDraft } from '../ui/draft/course-draft'
-import { forgetfulJournal } from '../ui/draft/draft-journal'
 import type { DraftState } from '../ui/draft/draft-state'
 import { createDraftStore } from '../ui/draft/draft-store'
 import { draftSubmits } from '../ui/draft/submit-draft'
+import { forgetfulJournal } from '../ui/draft/sync/draft-journal'
 import { submittedSince } from '../ui/draft/use-with-submitted'
 import {
   alignedBase,

@@ -1,4 +1,4 @@
-import type { DraftChange, GroundBlockChange } from '../draft/draft-change'
+import type { DraftChange, GroundBlockChange } from '../draft/changes/draft-change'
 import { type GridBlock, groundBlockKey } from './ground-grid'
 
 /** The stored ground with the draft's changes over it; the last change of a cell counts. */

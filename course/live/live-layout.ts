@@ -1,7 +1,13 @@
 /** A course's layout as the running game is given it. */
-import type { DraftChange, LayoutAdd, ShapeRow, ShapeSettingChange } from '../draft/draft-change'
-import { remembered } from '../draft/remembered'
-import { rememberedOf } from '../draft/remembered-of'
+
+import { remembered } from '../basics/remembered'
+import { rememberedOf } from '../basics/remembered-of'
+import type {
+  DraftChange,
+  LayoutAdd,
+  ShapeRow,
+  ShapeSettingChange,
+} from '../draft/changes/draft-change'
 import type { Frame } from '../geometry/frame'
 import { applyHoleElementMoves, type FurnishedHole } from '../layout/holes/hole-element-moves'
 import type { HoleLayout, LayoutDocument, LayoutFeature } from '../layout/records'

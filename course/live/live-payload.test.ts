@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DraftChange } from '../draft/draft-change'
+import type { DraftChange } from '../draft/changes/draft-change'
 import type { HoleLayout, LayoutFeature } from '../layout/records'
 import { canvasUnprojectorOf } from '../sources/trace/canvas-datum'
 import { groundCellOf } from './ground-grid'

@@ -1,7 +1,8 @@
 /** Everything that the running game reads of a course, made from its draft. */
-import type { DraftChange, ShapeRow, ShapeSettingChange } from '../draft/draft-change'
-import { remembered } from '../draft/remembered'
-import { rememberedOf } from '../draft/remembered-of'
+
+import { remembered } from '../basics/remembered'
+import { rememberedOf } from '../basics/remembered-of'
+import type { DraftChange, ShapeRow, ShapeSettingChange } from '../draft/changes/draft-change'
 import { applyHoleElementMoves } from '../layout/holes/hole-element-moves'
 import type { LayoutDocument, LayoutFeature } from '../layout/records'
 import {

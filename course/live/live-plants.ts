@@ -1,11 +1,12 @@
 /** The trees and rocks of a draft, as the files that the running game reads. */
+
+import { remembered } from '../basics/remembered'
+import { rememberedOf } from '../basics/remembered-of'
 import { onTurfTest, type TurfTest } from '../catalogs/surfaces/turf-test'
 import type { MixShare } from '../catalogs/trees/regional-planting-mixes'
-import type { DraftChange } from '../draft/draft-change'
-import { remembered } from '../draft/remembered'
-import { rememberedOf } from '../draft/remembered-of'
-import { applyRockEdits, type RockRecord, rockKey } from '../draft/rock-edits'
-import { applyTreeEditsToTiles, type CanopyShift } from '../draft/tree-tile-edits'
+import type { DraftChange } from '../draft/changes/draft-change'
+import { applyRockEdits, type RockRecord, rockKey } from '../draft/plants/rock-edits'
+import { applyTreeEditsToTiles, type CanopyShift } from '../draft/plants/tree-tile-edits'
 import type { AxisBox, Projector } from '../geometry/point'
 import type { LayoutFeature } from '../layout/records'
 import { placeableRocks } from '../layout/rocks/rock-placement'

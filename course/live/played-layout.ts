@@ -2,8 +2,8 @@
  * The shapes that the game plays on, cut to its canvas. Courses have thousands of them and an edit
  * changes a few, so that each is remembered: as it was cut, as it was drawn, and as it was read.
  */
-import { remembered } from '../draft/remembered'
-import { rememberedOf } from '../draft/remembered-of'
+import { remembered } from '../basics/remembered'
+import { rememberedOf } from '../basics/remembered-of'
 import { sampleBezierPath } from '../geometry/bezier'
 import { canvasBox, clipRingToBox, isInBox } from '../geometry/canvas-geometry'
 import type { AxisBox, Ring } from '../geometry/point'

@@ -2,10 +2,11 @@
  * The parts of a course that the game is given beside its layout. Most edits touch none of them, so
  * that each is made anew only when something it is made from has changed.
  */
-import type { DraftChange } from '../draft/draft-change'
-import { remembered } from '../draft/remembered'
-import { rememberedOf } from '../draft/remembered-of'
-import { applyWaterStretchEdits, waterStretchEditsById } from '../draft/water-edits'
+
+import { remembered } from '../basics/remembered'
+import { rememberedOf } from '../basics/remembered-of'
+import type { DraftChange } from '../draft/changes/draft-change'
+import { applyWaterStretchEdits, waterStretchEditsById } from '../draft/shapes/water-edits'
 import type { Frame } from '../geometry/frame'
 import { courseWaterEdges } from '../layout/course-water-edges'
 import type { PreparedCourse } from '../layout/prepared-layout-options'

@@ -1,6 +1,7 @@
 /** What of a course's draft is no shape, as the texts that the running game reads. */
-import type { OverlayOffset } from '../draft/draft-change'
-import { rememberedOf } from '../draft/remembered-of'
+
+import { rememberedOf } from '../basics/remembered-of'
+import type { OverlayOffset } from '../draft/changes/draft-change'
 import type { WaterEdgeRun } from '../sources/map/water-edges'
 import { type CanvasBlock, groundBlockM, groundSamples } from './ground-grid'
 

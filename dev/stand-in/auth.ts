@@ -1,8 +1,9 @@
 /** Signing in and the player's own profile. */
-import { type Account, newAccount } from './accounts'
+
 import { Refusal } from './refusal'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
+import { type Account, newAccount } from './world/accounts'
 
 // Tokens say whom they belong to, so that a login outlives a restart of the server.
 const tokenStart = 'stand-in-'

@@ -1,6 +1,7 @@
 /** Finds the answer to a request in tables of routes such as 'GET /api/courses/:id'. */
-import type { Account } from './accounts'
+
 import type { State } from './state'
+import type { Account } from './world/accounts'
 
 export type Call = {
   state: State

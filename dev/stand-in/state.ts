@@ -1,7 +1,6 @@
 /** Everything the stand-in server remembers. `kept-state.ts` brings it from one start to the next. */
 import { randomUUID } from 'node:crypto'
-import { type Account, seedAccounts } from './accounts'
-import { type Asset, seedAssets } from './seed-assets'
+import { type Account, seedAccounts } from './world/accounts'
 import { seedTerrain, type TerrainCache } from './world/built-terrain'
 import { type Challenges, seedChallenges } from './world/competitions/challenges'
 import { seedTournaments, type Tournaments } from './world/competitions/tournaments'
@@ -14,6 +13,7 @@ import { seedAnnouncements, seedReleaseNotes } from './world/news'
 import { type StoredRound, seedSeason } from './world/players/season'
 import { type PublishedCourse, seedPublishedCourses } from './world/published-courses'
 import type { Row } from './world/row'
+import { type Asset, seedAssets } from './world/seed-assets'
 import { type SupportState, seedSupport } from './world/support/conversations'
 import { type StoredLine, weekOfLogs } from './world/usage/logs'
 

@@ -1,7 +1,7 @@
 /** What a window keeps of a draft on this machine, driven by a test. */
-import type { DraftList } from '../../course/draft/draft-lists'
-import { nothingKnown } from '../../course/draft/reconcile-draft'
-import { draftJournalOf } from '../../ui/draft/draft-journal'
+import type { DraftList } from '../../course/draft/content/draft-lists'
+import { nothingKnown } from '../../course/draft/exchange/reconcile-draft'
+import { draftJournalOf } from '../../ui/draft/sync/draft-journal'
 
 const journal = draftJournalOf('ann', 'c1')
 

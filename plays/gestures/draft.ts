@@ -1,5 +1,5 @@
 /** What a player does with the draft as a whole. */
-import { isTakeable } from '../../course/draft/draft-groups'
+import { isTakeable } from '../../course/draft/list/draft-groups'
 import type { Gesture } from '../gesture'
 import { undoneParts } from '../player'
 

@@ -1,7 +1,7 @@
 /** What a player changes in the running game while the course is open in the studio. */
 import { lookChoicesFor } from '../../course/catalogs/look/course-look'
-import { draftedHoleOrder } from '../../course/draft/draft-content'
-import { rockKey } from '../../course/draft/rock-edits'
+import { draftedHoleOrder } from '../../course/draft/content/draft-content'
+import { rockKey } from '../../course/draft/plants/rock-edits'
 import { groundKeeper } from '../../course/live/game-edits/draft-context'
 import { canvasToGame, type GameEdit } from '../../course/live/game-edits/game-edit'
 import { gameAreas } from '../../ui/play/live/game-areas'

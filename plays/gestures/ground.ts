@@ -1,6 +1,6 @@
 /** What a player sets on the ground, on waters, and on where the map lies. */
-import type { LayerChange } from '../../course/draft/draft-change'
-import { setGroundSetting } from '../../course/draft/set-ground-setting'
+import type { LayerChange } from '../../course/draft/changes/draft-change'
+import { setGroundSetting } from '../../course/draft/shapes/set-ground-setting'
 import { groundLayerPieces } from '../../ui/studio/look/ground-layers-panel'
 import {
   clearForCourse,

@@ -1,8 +1,8 @@
 /** What a player does to the shapes of the map steps. */
 import { drawChoicesOf } from '../../course/catalogs/surfaces/draw-targets'
-import { groundTypeChoices } from '../../course/draft/ground-type-choices'
-import { buildStepGroups } from '../../course/draft/step-groups'
-import { guideSteps, stepLayerKinds } from '../../course/draft/studio-steps'
+import { groundTypeChoices } from '../../course/draft/shapes/ground-type-choices'
+import { buildStepGroups } from '../../course/draft/steps/step-groups'
+import { guideSteps, stepLayerKinds } from '../../course/draft/steps/studio-steps'
 import { ringCentroid } from '../../course/geometry/canvas-geometry'
 import type { Point } from '../../course/geometry/point'
 import type { LayoutFeature } from '../../course/layout/records'

@@ -1,6 +1,7 @@
 /** What the directory holds about one course: its card, its holes, its editor records. */
-import type { DraftChange } from '../../course/draft/draft-change'
-import type { HoleElement, LaidHole } from '../../course/draft/hole-edits'
+
+import type { HoleElement, LaidHole } from '../../course/draft/card/hole-edits'
+import type { DraftChange } from '../../course/draft/changes/draft-change'
 import type { Frame } from '../../course/geometry/frame'
 import type { HoleLayout } from '../../course/layout/records'
 import type { SourceUnit } from '../../course/sources/document/document'

@@ -1,6 +1,7 @@
 /** The draft of the open course as pages see it: what it holds, and what can be done with it. */
 
-import { cardDraftKey, isNewRef, newClubRowId } from '../../course/draft/card-draft-keys'
+import type { ProposalOptions } from '../../course/draft/card/new-course-proposal'
+import { cardDraftKey, isNewRef, newClubRowId } from '../../course/draft/changes/card-draft-keys'
 import type {
   CanopyOffset,
   CanvasChange,
@@ -11,7 +12,8 @@ import type {
   OverlayOffset,
   SlotName,
   SurveyOffset,
-} from '../../course/draft/draft-change'
+} from '../../course/draft/changes/draft-change'
+import { type MapHistory, pushMapBatch } from '../../course/draft/changes/map-history'
 import {
   type CardCell,
   type DraftContent,
@@ -28,11 +30,9 @@ import {
   withSlot,
   withSurveyOffset,
   withTeeRemoved,
-} from '../../course/draft/draft-content'
-import type { LookEdit } from '../../course/draft/draft-lists'
-import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/edit-notes'
-import { type MapHistory, pushMapBatch } from '../../course/draft/map-history'
-import type { ProposalOptions } from '../../course/draft/new-course-proposal'
+} from '../../course/draft/content/draft-content'
+import type { LookEdit } from '../../course/draft/content/draft-lists'
+import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/undo/edit-notes'
 import type { PreparedSources } from '../../course/sources/document/document'
 import { askToSignInAgain } from '../frame/expired-login'
 import type { DraftReading } from './draft-reader'

@@ -1,21 +1,21 @@
 /** Works out what pages show of a draft. Each part is made anew only when what it tells of changed. */
 
+import { remembered } from '../../course/basics/remembered'
 import { assetIdOf } from '../../course/catalogs/look/pin-flag-look'
 import {
   type CardRowLabels,
   cardRowLabels,
   type DraftRowLabels,
-} from '../../course/draft/card-rows'
-import type { DraftLine } from '../../course/draft/draft-change'
+} from '../../course/draft/card/card-rows'
+import type { DraftLine } from '../../course/draft/changes/draft-change'
 import {
   countLines,
   createLineReader,
   draftBlockers,
   emptySources,
   mapEditsOf,
-} from '../../course/draft/draft-lines'
-import { describeMapEdits, type MapChangeSummary } from '../../course/draft/map-edit-words'
-import { remembered } from '../../course/draft/remembered'
+} from '../../course/draft/content/draft-lines'
+import { describeMapEdits, type MapChangeSummary } from '../../course/draft/words/map-edit-words'
 import type { PreparedSources } from '../../course/sources/document/document'
 import { canBuildTerrainLocally } from '../frame/bridge'
 import type { DraftState } from './draft-state'

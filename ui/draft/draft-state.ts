@@ -1,10 +1,11 @@
 /** What a page knows of a course's draft. */
-import type { DraftedCard } from '../../course/draft/card-rows'
-import type { CanvasChange, DraftChange, DraftLine } from '../../course/draft/draft-change'
-import { type DraftContent, emptyDraft } from '../../course/draft/draft-content'
-import { type EditNotes, noNotes } from '../../course/draft/edit-notes'
-import type { SentSubmit } from '../../course/draft/reconcile-draft'
-import { countNoun } from '../../course/draft/word-forms'
+
+import { countNoun } from '../../course/basics/word-forms'
+import type { DraftedCard } from '../../course/draft/card/card-rows'
+import type { CanvasChange, DraftChange, DraftLine } from '../../course/draft/changes/draft-change'
+import { type DraftContent, emptyDraft } from '../../course/draft/content/draft-content'
+import type { SentSubmit } from '../../course/draft/exchange/reconcile-draft'
+import { type EditNotes, noNotes } from '../../course/draft/undo/edit-notes'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import type { ChangesetRecord } from '../../server/types/directory-course'

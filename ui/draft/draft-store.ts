@@ -6,13 +6,24 @@
  * and opened again, or another player signing in, loses nothing.
  */
 
-import { isNewCourseId } from '../../course/draft/card-draft-keys'
-import type { DraftedCard } from '../../course/draft/card-rows'
-import type { ConflictResolution, DraftLine } from '../../course/draft/draft-change'
-import { type DraftContent, draftFromLists, emptyDraft } from '../../course/draft/draft-content'
-import { mapEditsOf } from '../../course/draft/draft-lines'
-import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
-import { draftsOnCard } from '../../course/draft/drafts-on-card'
+import { remembered } from '../../course/basics/remembered'
+import type { DraftedCard } from '../../course/draft/card/card-rows'
+import { draftsOnCard } from '../../course/draft/card/drafts-on-card'
+import { isNewCourseId } from '../../course/draft/changes/card-draft-keys'
+import type { ConflictResolution, DraftLine } from '../../course/draft/changes/draft-change'
+import {
+  type DraftContent,
+  draftFromLists,
+  emptyDraft,
+} from '../../course/draft/content/draft-content'
+import { mapEditsOf } from '../../course/draft/content/draft-lines'
+import { draftLists, splitDraftLists } from '../../course/draft/content/draft-lists'
+import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/content/unnamed-tees'
+import { followTeeNames } from '../../course/draft/exchange/follow-tee-names'
+import { inWordsOfCard } from '../../course/draft/exchange/in-words-of-card'
+import { noteMadeElsewhere } from '../../course/draft/exchange/made-elsewhere'
+import type { DraftLists } from '../../course/draft/exchange/merge-drafts'
+import { withMineOverTheirs } from '../../course/draft/exchange/mine-over-theirs'
 import {
   type EditedPart,
   type NotedDraft,
@@ -24,24 +35,22 @@ import {
   redoStep,
   undoStep,
   withoutNotes,
-} from '../../course/draft/edit-notes'
-import { followTeeNames } from '../../course/draft/follow-tee-names'
-import { inWordsOfCard } from '../../course/draft/in-words-of-card'
-import { noteMadeElsewhere } from '../../course/draft/made-elsewhere'
-import type { DraftLists } from '../../course/draft/merge-drafts'
-import { withMineOverTheirs } from '../../course/draft/mine-over-theirs'
-import { remembered } from '../../course/draft/remembered'
-import { withoutLines } from '../../course/draft/take-back'
-import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/unnamed-tees'
+} from '../../course/draft/undo/edit-notes'
+import { withoutLines } from '../../course/draft/undo/take-back'
 import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
 import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
-import type { DraftJournal } from './draft-journal'
-import { type CourseOnPage, createDraftLoader, type FoundDraft, openedDraft } from './draft-loader'
 import { createDraftReader } from './draft-reader'
-import type { DraftClient, DraftToSave } from './draft-saver'
 import { type DraftState, emptyDraftState, type MapContext, type UnreadEdits } from './draft-state'
-import { createDraftSync, type DraftNews } from './draft-sync'
 import { markGameEditsTaken } from './game-edits-log'
+import type { DraftJournal } from './sync/draft-journal'
+import {
+  type CourseOnPage,
+  createDraftLoader,
+  type FoundDraft,
+  openedDraft,
+} from './sync/draft-loader'
+import type { DraftClient, DraftToSave } from './sync/draft-saver'
+import { createDraftSync, type DraftNews } from './sync/draft-sync'
 import { withValueNames } from './value-names'
 
 type Change = (content: DraftContent) => DraftContent

@@ -1,6 +1,6 @@
 /** Keeps, for each course, the log of game edits that were taken into its draft. */
 import { parseJson } from '../../course/catalogs/json-value'
-import type { GameEditsTakenRecord } from '../../course/draft/game-edits-taken'
+import type { GameEditsTakenRecord } from '../../course/draft/content/game-edits-taken'
 import { playerHere } from '../frame/expired-login'
 
 const mostRecords = 500

@@ -1,9 +1,9 @@
-import type { EditedPart } from '../../course/draft/edit-notes'
+import type { EditedPart } from '../../course/draft/undo/edit-notes'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
-import { forgetfulJournal } from './draft-journal'
-import type { DraftClient } from './draft-saver'
 import { createDraftStore } from './draft-store'
 import type { draftSubmits } from './submit-draft'
+import { forgetfulJournal } from './sync/draft-journal'
+import type { DraftClient } from './sync/draft-saver'
 
 /** The draft of a course that is being added: it takes edits at once, and no server is asked. */
 export function newCourseDraft() {

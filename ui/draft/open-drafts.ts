@@ -2,15 +2,15 @@
 import type { QueryClient } from '@tanstack/react-query'
 import { directoryEndpoints } from '../../server/directory'
 import { editsEndpoints } from '../../server/edits'
+import { readCourseAgain, readCourseThrough, renewOlder } from '../courses/course-queries'
 import { clientOf } from '../frame/api/page-client'
 import { getSession } from '../frame/session'
 import { showToast } from '../kit/toast'
 import { type CourseDraftOperations, courseDraftOperations } from './course-draft'
-import { readCourseAgain, readCourseThrough, renewOlder } from './course-queries'
-import { draftJournalOf } from './draft-journal'
 import { createDraftStore, type DraftStore } from './draft-store'
 import { followPresses } from './follow-presses'
 import { draftSubmits } from './submit-draft'
+import { draftJournalOf } from './sync/draft-journal'
 
 export type OpenDraft = { store: DraftStore; operations: CourseDraftOperations }
 

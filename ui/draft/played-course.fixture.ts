@@ -3,8 +3,8 @@
  * and on a page that shows a draft over it.
  */
 import type { GroundSetting } from '../../course/catalogs/surfaces/ground-settings'
-import type { AddTee, DraftChange } from '../../course/draft/draft-change'
-import { layoutElementKey } from '../../course/draft/layout-ops'
+import type { AddTee, DraftChange } from '../../course/draft/changes/draft-change'
+import { layoutElementKey } from '../../course/draft/changes/layout-ops'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { EditableCard } from '../../server/types/directory-course'
 import { newCourseCard } from '../studio/record/record-cells'

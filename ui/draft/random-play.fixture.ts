@@ -3,12 +3,12 @@
  * The server keeps drafts by the stand-in's own rules; its course is a few values, a shape and a water.
  */
 import { QueryClient } from '@tanstack/react-query'
-import { newTeeRef } from '../../course/draft/card-draft-keys'
-import { cardRowLabels } from '../../course/draft/card-rows'
-import type { DraftChange } from '../../course/draft/draft-change'
-import type { DraftContent } from '../../course/draft/draft-content'
-import { createLineReader, mapEditsOf } from '../../course/draft/draft-lines'
-import { setGroundSetting } from '../../course/draft/set-ground-setting'
+import { cardRowLabels } from '../../course/draft/card/card-rows'
+import { newTeeRef } from '../../course/draft/changes/card-draft-keys'
+import type { DraftChange } from '../../course/draft/changes/draft-change'
+import type { DraftContent } from '../../course/draft/content/draft-content'
+import { createLineReader, mapEditsOf } from '../../course/draft/content/draft-lines'
+import { setGroundSetting } from '../../course/draft/shapes/set-ground-setting'
 import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
 import type { PinDay } from '../../course/sources/golf/hole-element-move'
 import {
@@ -17,7 +17,7 @@ import {
   publishOnce,
   putDraft,
   readDraft,
-} from '../../dev/stand-in/draft-rules'
+} from '../../dev/stand-in/submits/draft-rules'
 import type { ChangesetRecord } from '../../server/types/directory-course'
 import { createLayoutEditor } from '../studio/holes/layout-editor'
 import { nextPinDay } from '../studio/holes/pin-choices'
@@ -27,7 +27,6 @@ import { recordHoles } from '../studio/record/record-cells'
 import { listTees, nextAddedRow, teeName } from '../studio/record/tee-list'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { createDraftStore } from './draft-store'
-import { killableJournal } from './killable-pages.fixture'
 import {
   cardOf,
   courseAtFirst,
@@ -38,6 +37,7 @@ import {
   withChanges,
 } from './played-course.fixture'
 import { draftSubmits, type SubmitClient } from './submit-draft'
+import { killableJournal } from './sync/killable-pages.fixture'
 import { submittedSince } from './use-with-submitted'
 
 export function randomNumbers(seed: number) {

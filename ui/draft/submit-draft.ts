@@ -1,35 +1,35 @@
 /** Makes a draft part of the course that everybody plays, or throws it away. */
 import type { QueryClient } from '@tanstack/react-query'
-import { mapOpsOnly } from '../../course/draft/change-keys'
+import {
+  buildNewCourseProposal,
+  type ProposalOptions,
+} from '../../course/draft/card/new-course-proposal'
+import { mapOpsOnly } from '../../course/draft/changes/change-keys'
+import type { CanvasChange, DraftChange } from '../../course/draft/changes/draft-change'
+import { emptyMapHistory } from '../../course/draft/changes/map-history'
+import { withMap } from '../../course/draft/content/draft-content'
+import { unnamedTeeText } from '../../course/draft/content/draft-lines'
 import {
   changesOfGoneShapes,
   changesToPost,
   missingPointListWarnings,
   type PostedChange,
   withRows,
-} from '../../course/draft/changeset'
-import type { CanvasChange, DraftChange } from '../../course/draft/draft-change'
-import { withMap } from '../../course/draft/draft-content'
-import { unnamedTeeText } from '../../course/draft/draft-lines'
-import type { SubmittedEdits } from '../../course/draft/edits-since-submit'
-import { emptyMapHistory } from '../../course/draft/map-history'
-import { holdsAll, placeOf } from '../../course/draft/merge-drafts'
-import {
-  buildNewCourseProposal,
-  type ProposalOptions,
-} from '../../course/draft/new-course-proposal'
-import { oppositeEdits } from '../../course/draft/opposite-change'
+} from '../../course/draft/exchange/changeset'
+import type { SubmittedEdits } from '../../course/draft/exchange/edits-since-submit'
+import { holdsAll, placeOf } from '../../course/draft/exchange/merge-drafts'
+import { oppositeEdits } from '../../course/draft/exchange/opposite-change'
 import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
+import { showFootprint } from '../courses/course-queries'
 import { failureText } from '../frame/failure-text'
-import { answered, atMost } from './answered'
-import { showFootprint } from './course-queries'
-import type { DraftClient } from './draft-saver'
 import type { Conflict, DraftState, Objection, Publish, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
 import { draftedGameEdits, markGameEditsTaken } from './game-edits-log'
+import { answered, atMost } from './sync/answered'
+import type { DraftClient } from './sync/draft-saver'
 
 export type SubmitClient = DraftClient &
   Pick<ReturnType<typeof directoryEndpoints>, 'submitChangeset'> &

@@ -1,19 +1,19 @@
 // @vitest-environment happy-dom
 import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { DraftedCard } from '../../course/draft/card-rows'
-import { compactLayoutOps } from '../../course/draft/compact-layout-ops'
-import type { DraftList } from '../../course/draft/draft-lists'
-import { cardParts, mapParts } from '../../course/draft/edit-notes'
-import { pushMapBatch } from '../../course/draft/map-history'
+import type { DraftedCard } from '../../course/draft/card/card-rows'
+import { pushMapBatch } from '../../course/draft/changes/map-history'
+import type { DraftList } from '../../course/draft/content/draft-lists'
+import { compactLayoutOps } from '../../course/draft/exchange/compact-layout-ops'
+import { cardParts, mapParts } from '../../course/draft/undo/edit-notes'
 import { saveAccounts, saveSession } from '../frame/session'
 import { testAccount } from '../frame/test-app'
 import { courseDraftOperations } from './course-draft'
-import { forgetfulJournal } from './draft-journal'
-import type { DraftClient } from './draft-saver'
 import { createDraftStore } from './draft-store'
 import { createOpenDrafts } from './open-drafts'
 import type { draftSubmits } from './submit-draft'
+import { forgetfulJournal } from './sync/draft-journal'
+import type { DraftClient } from './sync/draft-saver'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { expect, test } from 'vitest'
-import type { DraftContent } from '../../course/draft/draft-content'
+import type { DraftContent } from '../../course/draft/content/draft-content'
 import { openScreen } from '../kit/test-screen'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
-import { forgetfulJournal } from './draft-journal'
-import type { DraftClient } from './draft-saver'
 import { createDraftStore } from './draft-store'
 import type { draftSubmits } from './submit-draft'
+import { forgetfulJournal } from './sync/draft-journal'
+import type { DraftClient } from './sync/draft-saver'
 import { DraftContext, useDraft } from './use-draft'
 import { useWithSubmitted } from './use-with-submitted'
 

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { DraftContent } from '../../course/draft/draft-content'
+import type { DraftContent } from '../../course/draft/content/draft-content'
 import type { UnreadEdits } from './draft-state'
 import { useDraft } from './use-draft'
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest'
-import { cardDraftKey } from '../../course/draft/card-draft-keys'
+import { cardDraftKey } from '../../course/draft/changes/card-draft-keys'
 import { rememberValueNames, withValueNames } from './value-names'
 
 beforeEach(() => localStorage.clear())

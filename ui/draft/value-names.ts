@@ -3,7 +3,7 @@
  * holds only their ids.
  */
 import { isPlainObject, parseJson } from '../../course/catalogs/json-value'
-import type { CardDraft, CardDrafts } from '../../course/draft/card-rows'
+import type { CardDraft, CardDrafts } from '../../course/draft/card/card-rows'
 
 const key = 'teskgolf.draftValueNames'
 const mostNames = 200

@@ -1,5 +1,5 @@
 import type { SyncProgress } from '../../bridge/types/sync'
-import { countNoun } from '../../course/draft/word-forms'
+import { countNoun } from '../../course/basics/word-forms'
 import { formatBytes } from '../frame/format-bytes'
 import { type GameStatus, useGameStatus } from '../frame/game-status/game-status-provider'
 import { syncPercent } from '../frame/game-status/sync-percent'

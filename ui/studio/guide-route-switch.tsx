@@ -1,5 +1,5 @@
 import { Link, useParams } from 'react-router'
-import { useEditableCard } from '../draft/course-queries'
+import { useEditableCard } from '../courses/course-queries'
 import { ApiError } from '../frame/api/request'
 import { lazyPage } from '../frame/lazy-page'
 import { ErrorState } from '../kit/error-state'

@@ -1,5 +1,5 @@
 /** What the guide hands to the step that it shows. */
-import type { GuideStep } from '../../course/draft/studio-steps'
+import type { GuideStep } from '../../course/draft/steps/studio-steps'
 import type { PreviewLook } from './guide/game-link'
 import type { CourseMapEditor } from './map/course-map-editor'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { DraftChange, HoleOrder } from '../../course/draft/draft-change'
-import { pushMapBatch, withoutMapChanges } from '../../course/draft/map-history'
+import type { DraftChange, HoleOrder } from '../../course/draft/changes/draft-change'
+import { pushMapBatch, withoutMapChanges } from '../../course/draft/changes/map-history'
 import { newCourseDraft } from '../draft/new-course-draft.fixture'
 
 function openStep() {

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo } from 'react'
-import type { EditedPart } from '../../course/draft/edit-notes'
+import type { EditedPart } from '../../course/draft/undo/edit-notes'
 import { useDraft } from '../draft/use-draft'
 
 /**

@@ -1,7 +1,7 @@
 /** What the server knows of a course's ground, and the keys it is cached under. */
 import { queryOptions } from '@tanstack/react-query'
 import type { CanvasPlan } from '../../server/types/place'
-import { courseKey } from '../draft/course-queries'
+import { courseKey } from '../courses/course-queries'
 import { directoryApi } from '../frame/api/server'
 
 const minutes = (count: number) => count * 60_000

@@ -11,10 +11,10 @@ import {
   groundSettingColumns,
   groundSettingRanges,
 } from '../../catalogs/surfaces/ground-settings'
-import type { DraftChange } from '../../draft/draft-change'
-import { groundSettingsOf } from '../../draft/ground-setting-words'
-import { setGroundSetting } from '../../draft/set-ground-setting'
-import { courseBunkerLook } from '../../draft/shape-keys'
+import type { DraftChange } from '../../draft/changes/draft-change'
+import { groundSettingsOf } from '../../draft/shapes/ground-setting-words'
+import { setGroundSetting } from '../../draft/shapes/set-ground-setting'
+import { courseBunkerLook } from '../../draft/shapes/shape-keys'
 import type { NativeGround } from '../../layout/project-sources'
 import type { PreparedSources, RingLook } from '../../sources/document/document'
 

@@ -1,8 +1,8 @@
 /** Turns edits made in the running game into changes of the course's draft. */
 import { isLookField, isValidLookValue } from '../../catalogs/look/course-look'
 import type { TreeMixEntry } from '../../catalogs/trees/tree-mix'
-import type { DraftChange, ShapeRow } from '../../draft/draft-change'
-import { tooManyTrees } from '../../draft/tree-areas'
+import type { DraftChange, ShapeRow } from '../../draft/changes/draft-change'
+import { tooManyTrees } from '../../draft/plants/tree-areas'
 import { closeRing } from '../../geometry/canvas-geometry'
 import { canvasProjectorOf, canvasUnprojectorOf } from '../../sources/trace/canvas-datum'
 import {

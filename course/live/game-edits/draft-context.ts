@@ -1,5 +1,5 @@
 /** What the game's edits refer to, read from the draft at the moment they are taken. */
-import type { DraftChange } from '../../draft/draft-change'
+import type { DraftChange } from '../../draft/changes/draft-change'
 import { holeAnchorIndex } from '../../layout/holes/hole-anchors'
 import { applyHoleElementMoves } from '../../layout/holes/hole-element-moves'
 import type { HoleLayout } from '../../layout/records'

@@ -1,4 +1,4 @@
-import type { DraftChange, ShapeRow } from '../../draft/draft-change'
+import type { DraftChange, ShapeRow } from '../../draft/changes/draft-change'
 import type { Frame } from '../../geometry/frame'
 import type { LatLon, Ring } from '../../geometry/point'
 import type { PreparedSources } from '../../sources/document/document'

@@ -1,5 +1,5 @@
-import type { DraftChange, LayoutMove } from '../../draft/draft-change'
-import type { LayoutPair } from '../../draft/game-edits-taken'
+import type { DraftChange, LayoutMove } from '../../draft/changes/draft-change'
+import type { LayoutPair } from '../../draft/content/game-edits-taken'
 import { addedElementIndex } from '../live-layout'
 
 /**

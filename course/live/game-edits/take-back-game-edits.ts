@@ -3,7 +3,7 @@ import {
   type GameEditsTakenRecord,
   takeBackGameEdit,
   takeBackMessages,
-} from '../../draft/game-edits-taken'
+} from '../../draft/content/game-edits-taken'
 import type { DroppedEdit } from './convert-game-edits'
 import type { GameEdit } from './game-edit'
 

@@ -1,8 +1,8 @@
 /** Trees and rocks that a player planted, moved, changed or took away in the game. */
 import { speciesOptions } from '../../catalogs/trees/vegetation-catalog'
-import type { DraftChange, RockEdit, TreeEdit } from '../../draft/draft-change'
-import { newNumber } from '../../draft/new-number'
-import { treeHeightRange } from '../../draft/placed-object-limits'
+import type { DraftChange, RockEdit, TreeEdit } from '../../draft/changes/draft-change'
+import { newNumber } from '../../draft/changes/new-number'
+import { treeHeightRange } from '../../draft/plants/placed-object-limits'
 import type { LatLon } from '../../geometry/point'
 import { type GameEditContext, type GameRock, refuse, type Taken } from './edit-context'
 import { type GameEdit, gamePlace, gamePlaces, numberOf, textOf } from './game-edit'

@@ -1,12 +1,12 @@
 import { memo, useState } from 'react'
+import { countNoun } from '../../../course/basics/word-forms'
 import {
   type ChangeGroup,
   type ChangeItem,
   type ChangeRow,
   countItems,
   type ShapeSelection,
-} from '../../../course/draft/change-list'
-import { countNoun } from '../../../course/draft/word-forms'
+} from '../../../course/draft/list/change-list'
 import { onFirstClick } from '../../kit/second-click'
 import styles from './change-list.module.css'
 

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { countNoun } from '../../../course/draft/word-forms'
+import { countNoun } from '../../../course/basics/word-forms'
 import { Button } from '../../kit/button'
 import { useDraft } from '../use-draft'
 import { DraftDialog } from './draft-dialog'

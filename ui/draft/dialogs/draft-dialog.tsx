@@ -1,16 +1,16 @@
 import { type ReactNode, startTransition, useCallback, useEffect, useMemo, useState } from 'react'
-import { isSourceEdit } from '../../../course/draft/change-keys'
-import type { DraftLine } from '../../../course/draft/draft-change'
-import { draftChangeWords } from '../../../course/draft/draft-change-words'
+import { capitalise, countNoun } from '../../../course/basics/word-forms'
+import { isSourceEdit } from '../../../course/draft/changes/change-keys'
+import type { DraftLine } from '../../../course/draft/changes/draft-change'
 import {
   type DraftItem,
   draftGroups,
   isTakeable,
   withoutItems,
-} from '../../../course/draft/draft-groups'
-import { ownIdOf } from '../../../course/draft/map-edit-subjects'
-import { isPlacedByNoun } from '../../../course/draft/shape-rows'
-import { capitalise, countNoun } from '../../../course/draft/word-forms'
+} from '../../../course/draft/list/draft-groups'
+import { isPlacedByNoun } from '../../../course/draft/list/shape-rows'
+import { ownIdOf } from '../../../course/draft/shapes/map-edit-subjects'
+import { draftChangeWords } from '../../../course/draft/words/draft-change-words'
 import { failureText } from '../../frame/failure-text'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useSingleMutation } from '../../frame/use-single-mutation'

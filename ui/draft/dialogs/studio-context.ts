@@ -1,6 +1,6 @@
 /** What the studio tells the lists of changes about the course that they are shown over. */
-import type { ShapeSelection } from '../../../course/draft/change-list'
-import { type ShapeRowNamer, shapeRowNamer } from '../../../course/draft/shape-rows'
+import type { ShapeSelection } from '../../../course/draft/list/change-list'
+import { type ShapeRowNamer, shapeRowNamer } from '../../../course/draft/list/shape-rows'
 import type { PreparedSources } from '../../../course/sources/document/document'
 
 export type StudioContext = {

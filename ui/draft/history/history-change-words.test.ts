@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { shapeRowNamer } from '../../../course/draft/shape-rows'
+import { shapeRowNamer } from '../../../course/draft/list/shape-rows'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import type { HistoryChange } from '../../../server/types/course-history'
 import { historyChangeWords } from './history-change-words'

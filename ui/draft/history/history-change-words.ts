@@ -1,32 +1,37 @@
 /** Tells each published change of a course as the draft's own list would, and in its place. */
+
+import { rememberedOf } from '../../../course/basics/remembered-of'
+import { capitalise, countNoun } from '../../../course/basics/word-forms'
 import { isPlainObject } from '../../../course/catalogs/json-value'
 import { isGroundSetting } from '../../../course/catalogs/surfaces/ground-settings'
-import type { DraftRowLabels } from '../../../course/draft/card-rows'
-import { cardFieldNoun } from '../../../course/draft/card-words'
-import { isLayerOp } from '../../../course/draft/change-keys'
-import {
-  type ChangeGroupHead,
-  type ChangeRowHead,
-  madeInGameGroup,
-  stepGroup,
-} from '../../../course/draft/change-list'
+import type { DraftRowLabels } from '../../../course/draft/card/card-rows'
+import { isLayerOp } from '../../../course/draft/changes/change-keys'
 import type {
   CardTable,
   CardValue,
   DraftChange,
   DraftOrigin,
   LayoutAdd,
-} from '../../../course/draft/draft-change'
-import { draftChangeWords } from '../../../course/draft/draft-change-words'
-import { draftListEntry } from '../../../course/draft/draft-list-entry'
-import { fieldDiffs, fieldLabelOf, fieldValueText } from '../../../course/draft/field-words'
-import { gameEditEntries } from '../../../course/draft/game-edit-entries'
-import { groundSettingLabels } from '../../../course/draft/ground-setting-words'
-import { reshapeWords } from '../../../course/draft/outline-words'
-import { rememberedOf } from '../../../course/draft/remembered-of'
-import { pointListRows, pointUnitRows } from '../../../course/draft/row-edits'
-import { isPlacedByNoun, type RowPlace, type ShapeRowNamer } from '../../../course/draft/shape-rows'
-import { capitalise, countNoun } from '../../../course/draft/word-forms'
+} from '../../../course/draft/changes/draft-change'
+import {
+  type ChangeGroupHead,
+  type ChangeRowHead,
+  madeInGameGroup,
+  stepGroup,
+} from '../../../course/draft/list/change-list'
+import { draftListEntry } from '../../../course/draft/list/draft-list-entry'
+import { gameEditEntries } from '../../../course/draft/list/game-edit-entries'
+import {
+  isPlacedByNoun,
+  type RowPlace,
+  type ShapeRowNamer,
+} from '../../../course/draft/list/shape-rows'
+import { groundSettingLabels } from '../../../course/draft/shapes/ground-setting-words'
+import { pointListRows, pointUnitRows } from '../../../course/draft/shapes/row-edits'
+import { cardFieldNoun } from '../../../course/draft/words/card-words'
+import { draftChangeWords } from '../../../course/draft/words/draft-change-words'
+import { fieldDiffs, fieldLabelOf, fieldValueText } from '../../../course/draft/words/field-words'
+import { reshapeWords } from '../../../course/draft/words/outline-words'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import type { HistoryChange } from '../../../server/types/course-history'
 import {

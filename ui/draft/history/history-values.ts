@@ -1,6 +1,7 @@
 /** Reads the values that a course's history records before and after a change, and tells them. */
+
+import { capitalise } from '../../../course/basics/word-forms'
 import { isPair, isPlainObject, isPointArray } from '../../../course/catalogs/json-value'
-import { capitalise } from '../../../course/draft/word-forms'
 import { metresPerLonDegree, roughMetresPerLatDegree } from '../../../course/geometry/degree-length'
 import type { LatLon, Point } from '../../../course/geometry/point'
 

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react'
-import { ChangeGroupCollector, type ChangeItem } from '../../../course/draft/change-list'
-import type { HoleOrder } from '../../../course/draft/draft-change'
-import { withOrderReverted } from '../../../course/draft/new-hole-numbers'
-import { countNoun } from '../../../course/draft/word-forms'
+import { countNoun } from '../../../course/basics/word-forms'
+import type { HoleOrder } from '../../../course/draft/changes/draft-change'
+import { withOrderReverted } from '../../../course/draft/exchange/new-hole-numbers'
+import { ChangeGroupCollector, type ChangeItem } from '../../../course/draft/list/change-list'
 import type {
   CourseVersion,
   HistoryChange,

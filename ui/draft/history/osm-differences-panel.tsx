@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import type { OsmDifference } from '../../../server/types/course-history'
+import { invalidateCourse, osmDifferencesKey } from '../../courses/course-queries'
 import { courseHistoryApi } from '../../frame/api/server'
-import { invalidateCourse, osmDifferencesKey } from '../course-queries'
 import { FoldedEntry } from './folded-entry'
 import { osmSlotLabel } from './history-labels'
 import { valueText } from './recorded-value'

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import type { Provenance } from '../../../server/types/directory-course'
+import { provenanceKey } from '../../courses/course-queries'
 import { directoryApi } from '../../frame/api/server'
 import { ReadState } from '../../frame/read-state'
-import { provenanceKey } from '../course-queries'
 import { FoldedEntry } from './folded-entry'
 import styles from './provenance-panel.module.css'
 

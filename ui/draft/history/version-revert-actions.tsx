@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { countNoun } from '../../../course/draft/word-forms'
+import { countNoun } from '../../../course/basics/word-forms'
 import type { CourseVersion } from '../../../server/types/course-history'
 import type { RevertResult } from '../../../server/types/edits'
+import { invalidateCourse, invalidateEveryCourse } from '../../courses/course-queries'
 import { courseHistoryApi, editsApi } from '../../frame/api/server'
-import { invalidateCourse, invalidateEveryCourse } from '../course-queries'
 import { useTwoTaps } from './two-tap-buttons'
 import styles from './version-history-panel.module.css'
 

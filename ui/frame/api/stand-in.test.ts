@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
-import type { DraftChange } from '../../../course/draft/draft-change'
-import type { RowEdit } from '../../../course/draft/row-edits'
+import type { DraftChange } from '../../../course/draft/changes/draft-change'
+import type { RowEdit } from '../../../course/draft/shapes/row-edits'
 import type { Ring } from '../../../course/geometry/point'
 import { type StandIn, startStandIn } from '../../../dev/stand-in/start'
 import { getSession, saveSession } from '../session'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { type GenerationStep, generationSteps } from '../../terrain/build/generate-course'
+import { type GenerationStep, generationSteps } from '../../terrain/generation/generate-course'
 import styles from './generation-progress.module.css'
 import { type GenerationRun, type StepState, secondsText } from './generation-run'
 

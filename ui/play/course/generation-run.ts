@@ -1,5 +1,5 @@
 /** The state of making a course ready, as the page shows it. */
-import type { GenerationProgress, GenerationStep } from '../../terrain/build/generate-course'
+import type { GenerationProgress, GenerationStep } from '../../terrain/generation/generate-course'
 
 export type StepState = {
   status: 'pending' | GenerationProgress['status']

@@ -3,7 +3,7 @@ import type { CanvasPlan } from '../../../course/catalogs/canvas-plan'
 import type { CourseGeometry, ElevationSourceGroup } from '../../../server/types/directory'
 import type { DirectoryCourse } from '../../../server/types/directory-course'
 import type { NearbyCourse } from '../../../server/types/osm'
-import { noElevationText } from '../../terrain/build/elevation-source-text'
+import { noElevationText } from '../../terrain/generation/elevation-source-text'
 import type { CoursePick } from '../directory/course-pick'
 import { holeNumbering } from './course-mapping'
 

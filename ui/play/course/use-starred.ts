@@ -1,6 +1,6 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { invalidateDirectoryLists } from '../../draft/course-queries'
+import { invalidateDirectoryLists } from '../../courses/course-queries'
 import { directoryApiOf } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
 import { untilSignedIn } from '../../frame/expired-login'

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import type { DirectoryHit } from '../../../server/types/directory'
-import { directoryPageSize } from '../../draft/listing-texts'
+import { directoryPageSize } from '../../courses/listing-texts'
 import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'

@@ -5,7 +5,7 @@ import type {
   ListedVersion,
 } from '../../../server/types/directory'
 import type { LatLon } from '../../../server/types/place'
-import { courseDisplayName, nineChoice, placeLine } from '../../draft/listing-texts'
+import { courseDisplayName, nineChoice, placeLine } from '../../courses/listing-texts'
 import { feetOf } from '../../frame/altitude-text'
 
 export type NineChoice = { courseId: string; name: string }

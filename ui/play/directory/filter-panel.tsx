@@ -1,5 +1,5 @@
 import { Suspense } from 'react'
-import { directoryFilterFields, holeCountOptions } from '../../draft/listing-texts'
+import { directoryFilterFields, holeCountOptions } from '../../courses/listing-texts'
 import { lazyPage } from '../../frame/lazy-page'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'

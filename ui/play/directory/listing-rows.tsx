@@ -12,7 +12,7 @@ import {
   joinParts,
   ownBuildVersion,
   placeLine,
-} from '../../draft/listing-texts'
+} from '../../courses/listing-texts'
 import { CourseBadges } from '../../frame/course-badges'
 import { type CoursePick, clubCourseHit, facilityHit, pickOf } from './course-pick'
 import { DirectoryRow, FavouriteStar } from './directory-row'

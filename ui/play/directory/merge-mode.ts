@@ -1,9 +1,9 @@
 /** Ticking listings that are one course, or one club, to merge them. */
 
-import { countNoun } from '../../../course/draft/word-forms'
+import { countNoun } from '../../../course/basics/word-forms'
 import type { ClubCourseListing, DirectoryHit } from '../../../server/types/directory'
 import type { ClubMergeResult, MergeResult } from '../../../server/types/directory-merges'
-import { courseDisplayName, maxMergeListings, placeLine } from '../../draft/listing-texts'
+import { courseDisplayName, maxMergeListings, placeLine } from '../../courses/listing-texts'
 
 export type MergeKind = 'course' | 'club'
 export type Tick = { id: string; name: string; location: string }

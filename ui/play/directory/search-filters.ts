@@ -1,7 +1,7 @@
 /** What the directory is asked for. */
 import type { SearchFilters } from '../../../server/types/directory'
 import type { LatLon } from '../../../server/types/place'
-import { directoryFilterFields } from '../../draft/listing-texts'
+import { directoryFilterFields } from '../../courses/listing-texts'
 
 export const directoryToggles = [
   {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { countNoun } from '../../../course/draft/word-forms'
+import { countNoun } from '../../../course/basics/word-forms'
 import type { DirectoryHit } from '../../../server/types/directory'
 import {
   courseDisplayName,
@@ -10,8 +10,8 @@ import {
   maxMergeListings,
   mergeLetter,
   placeLine,
-} from '../../draft/listing-texts'
-import { MergeLetter } from '../../draft/merge-choice-group'
+} from '../../courses/listing-texts'
+import { MergeLetter } from '../../courses/merge-choice-group'
 import { CourseBadges } from '../../frame/course-badges'
 import { Badge } from '../../kit/badge'
 import { DirectoryRow } from './directory-row'

@@ -1,8 +1,8 @@
 import { keepPreviousData, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import type { LatLon } from '../../../server/types/place'
-import { directoryQueryKeys } from '../../draft/course-queries'
-import { directoryPageSize, directoryStaleMs } from '../../draft/listing-texts'
+import { directoryQueryKeys } from '../../courses/course-queries'
+import { directoryPageSize, directoryStaleMs } from '../../courses/listing-texts'
 import { directoryApi } from '../../frame/api/server'
 import { useReadPage } from '../../frame/use-read-page'
 import {

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { directoryQueryKeys } from '../../draft/course-queries'
-import { directoryStaleMs } from '../../draft/listing-texts'
+import { directoryQueryKeys } from '../../courses/course-queries'
+import { directoryStaleMs } from '../../courses/listing-texts'
 import { directoryApi } from '../../frame/api/server'
 
 const headListSize = 50

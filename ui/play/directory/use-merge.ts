@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { invalidateEveryCourse } from '../../draft/course-queries'
+import { invalidateEveryCourse } from '../../courses/course-queries'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'

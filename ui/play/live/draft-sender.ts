@@ -1,7 +1,7 @@
 /** Writes the draft of a course for the running game, and follows when the game has taken it. */
 import type { LivePayload } from '../../../bridge/types/game'
 import { buildLivePayload, type LiveDraft, type LiveFiles } from '../../../course/live/live-payload'
-import { latestOnlyRunner } from '../../draft/latest-only-runner'
+import { latestOnlyRunner } from '../../draft/sync/latest-only-runner'
 import { type LinkStateStore, messageOf } from './link-state'
 import { type LiveRequest, neededBridge, packageFactsOf } from './package-facts'
 

@@ -1,5 +1,5 @@
-import type { TreeEdit } from '../../../course/draft/draft-change'
-import { newNumber } from '../../../course/draft/new-number'
+import type { TreeEdit } from '../../../course/draft/changes/draft-change'
+import { newNumber } from '../../../course/draft/changes/new-number'
 import type { TreeArea } from '../../../server/types/map-layers'
 import { readGameEditsTaken } from '../../draft/game-edits-log'
 

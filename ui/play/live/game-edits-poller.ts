@@ -1,13 +1,17 @@
 /** Takes the edits that a player makes in the running game into the course's draft. */
-import { isLayerOp, isSourceEdit, layerOpsOnly } from '../../../course/draft/change-keys'
-import type { DraftChange, GroundBlockChange, LayoutMove } from '../../../course/draft/draft-change'
-import { gameEditsTakenRecords } from '../../../course/draft/game-edits-taken'
+import { isLayerOp, isSourceEdit, layerOpsOnly } from '../../../course/draft/changes/change-keys'
+import type {
+  DraftChange,
+  GroundBlockChange,
+  LayoutMove,
+} from '../../../course/draft/changes/draft-change'
 import {
   applyGroundBlockEdits,
   batchesInForce,
   type MapHistory,
   pushMapBatch,
-} from '../../../course/draft/map-history'
+} from '../../../course/draft/changes/map-history'
+import { gameEditsTakenRecords } from '../../../course/draft/content/game-edits-taken'
 import type { Frame } from '../../../course/geometry/frame'
 import type { HoleLayout } from '../../../course/layout/records'
 import {

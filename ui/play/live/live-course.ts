@@ -1,20 +1,20 @@
 /** Brings together what the running game is given of a course, and what its edits may refer to. */
 
+import { remembered } from '../../../course/basics/remembered'
+import { rememberedOf } from '../../../course/basics/remembered-of'
 import { lookTreeMix } from '../../../course/catalogs/look/course-look'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
-import { layerOpsOnly } from '../../../course/draft/change-keys'
-import type { LayerChange, Offset, ShapeRow } from '../../../course/draft/draft-change'
-import { batchesInForce } from '../../../course/draft/map-history'
-import { remembered } from '../../../course/draft/remembered'
-import { rememberedOf } from '../../../course/draft/remembered-of'
-import { applyRockEdits, type RockRecord, rockKey } from '../../../course/draft/rock-edits'
-import { pointListRows } from '../../../course/draft/row-edits'
+import { layerOpsOnly } from '../../../course/draft/changes/change-keys'
+import type { LayerChange, Offset, ShapeRow } from '../../../course/draft/changes/draft-change'
+import { batchesInForce } from '../../../course/draft/changes/map-history'
+import { applyRockEdits, type RockRecord, rockKey } from '../../../course/draft/plants/rock-edits'
 import {
   mixSpeciesAfterEdits,
   nearestOf,
   treeEditsOf,
   treeLookupAfterEdits,
-} from '../../../course/draft/tree-tile-edits'
+} from '../../../course/draft/plants/tree-tile-edits'
+import { pointListRows } from '../../../course/draft/shapes/row-edits'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import type { Frame } from '../../../course/geometry/frame'
 import type { Projector } from '../../../course/geometry/point'
@@ -37,7 +37,7 @@ import { alignedFrame, datumConverter } from '../../../course/sources/trace/canv
 import type { TreeArea } from '../../../server/types/map-layers'
 import type { CourseDraft } from '../../draft/course-draft'
 import type { CourseMapEditor } from '../../studio/map/course-map-editor'
-import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
+import { foldTreeAreaOps } from '../../studio/trees/stored/drawn-tree-areas'
 import type { GameEditsPollerContext } from './game-edits-poller'
 import { type NamedShape, namesInGame } from './names-in-game'
 

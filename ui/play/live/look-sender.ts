@@ -1,5 +1,5 @@
 /** Writes the look of a course for the running game: as it is kept, and while a slider moves. */
-import { latestOnlyRunner } from '../../draft/latest-only-runner'
+import { latestOnlyRunner } from '../../draft/sync/latest-only-runner'
 import { type LinkStateStore, messageOf } from './link-state'
 import { neededBridge } from './package-facts'
 

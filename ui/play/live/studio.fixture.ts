@@ -2,9 +2,13 @@
 
 import { QueryClient } from '@tanstack/react-query'
 import { expect } from 'vitest'
-import { layerOpsOnly, mapOpsOnly } from '../../../course/draft/change-keys'
-import { batchesInForce, type MapHistory, pushMapBatch } from '../../../course/draft/map-history'
-import { remembered } from '../../../course/draft/remembered'
+import { remembered } from '../../../course/basics/remembered'
+import { layerOpsOnly, mapOpsOnly } from '../../../course/draft/changes/change-keys'
+import {
+  batchesInForce,
+  type MapHistory,
+  pushMapBatch,
+} from '../../../course/draft/changes/map-history'
 import { projectSourcesToLayout } from '../../../course/layout/project-sources'
 import { type LayoutBase, rebuildLayoutDoc } from '../../../course/layout/rebuild-layout-doc'
 import { applySourceEdits } from '../../../course/sources/document/apply-source-edits'

@@ -1,5 +1,9 @@
 /** What the draft keeps of an alignment. Offsets are metres east and north. */
-import type { CanopyOffset, OverlayOffset, SurveyOffset } from '../../../course/draft/draft-change'
+import type {
+  CanopyOffset,
+  OverlayOffset,
+  SurveyOffset,
+} from '../../../course/draft/changes/draft-change'
 import type { ImageryKey, MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
 import type { ImageryOverlay } from '../../map/canvas-assets'
 import type { CourseFrame } from '../../map/frame-fit'

@@ -4,8 +4,8 @@ import { unknownTree } from '../../../course/sources/map/osm-tree'
 import { alignedFrame } from '../../../course/sources/trace/canvas-datum'
 import { packTree, unpackTree } from '../../../course/sources/trees/placed-tree'
 import { withTrees } from '../../../course/sources/trees/tree-tile-row'
-import { canopyTreesFromTiles } from '../trees/canopy-trees'
-import { plantPlaces } from '../trees/course-plants'
+import { canopyTreesFromTiles } from '../trees/planting/canopy-trees'
+import { plantPlaces } from '../trees/stored/course-plants'
 import { alignDocument, shiftBetween } from './align-document'
 
 test('the trees of the canopy map are shown where the course will have them', () => {

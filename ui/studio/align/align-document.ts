@@ -2,7 +2,7 @@
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import type { MetreOffset } from '../../../server/types/terrain-canvas'
 import type { EditorDocument } from '../../editor/editor-state'
-import { type CanopyTree, canopyTreeShapes } from '../trees/canopy-trees'
+import { type CanopyTree, canopyTreeShapes } from '../trees/planting/canopy-trees'
 
 const alignSurfaces: ReadonlySet<string> = new Set([
   'green',

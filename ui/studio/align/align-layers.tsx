@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import type { OverlayOffset, SourceEdit } from '../../../course/draft/draft-change'
+import type { OverlayOffset, SourceEdit } from '../../../course/draft/changes/draft-change'
 import type { Frame } from '../../../course/geometry/frame'
 import type { ImageryKey, MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
 import { failureText } from '../../frame/failure-text'

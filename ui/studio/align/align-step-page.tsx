@@ -23,7 +23,7 @@ import {
   canopyTreesFromTiles,
   movedCanopyOffset,
   useCanopyOffset,
-} from '../trees/canopy-trees'
+} from '../trees/planting/canopy-trees'
 import { canopyChange, overlayChanges, surveyChange } from './align-changes'
 import { alignDocument, shiftBetween } from './align-document'
 import { AlignLayers } from './align-layers'

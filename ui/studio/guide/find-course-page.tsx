@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import { cardDraftKey, newClubRowId } from '../../../course/draft/card-draft-keys'
+import { cardDraftKey, newClubRowId } from '../../../course/draft/changes/card-draft-keys'
 import type { DirectoryHit } from '../../../server/types/directory'
 import type { LatLon } from '../../../server/types/place'
 import { useDraft } from '../../draft/use-draft'

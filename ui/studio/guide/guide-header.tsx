@@ -1,5 +1,5 @@
 import { useNavigate, useParams } from 'react-router'
-import type { GuideStep } from '../../../course/draft/studio-steps'
+import type { GuideStep } from '../../../course/draft/steps/studio-steps'
 import { DraftButton } from '../../draft/dialogs/draft-button'
 import { HistoryButton } from '../../draft/history/history-button'
 import { useDraft } from '../../draft/use-draft'

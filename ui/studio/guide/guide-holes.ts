@@ -1,12 +1,12 @@
 /** What the holes of a course's card and map have, with the draft's changes. */
 
-import type { CardChange, DraftChange } from '../../../course/draft/draft-change'
 import {
   type CheckedHole,
   checkHolePlacements,
   type HoleCheck,
-} from '../../../course/draft/hole-checks'
-import { holeYardageCounts } from '../../../course/draft/hole-yardage-counts'
+} from '../../../course/draft/card/hole-checks'
+import { holeYardageCounts } from '../../../course/draft/card/hole-yardage-counts'
+import type { CardChange, DraftChange } from '../../../course/draft/changes/draft-change'
 import type { HoleLayout, LayoutDocument } from '../../../course/layout/records'
 import { draftHoleLayouts } from '../../../course/live/live-layout'
 import type { OsmGolf } from '../../../course/sources/map/map-context'

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { addCourseSteps, courseSteps } from '../../../course/draft/studio-steps'
+import { addCourseSteps, courseSteps } from '../../../course/draft/steps/studio-steps'
 import { openStepId, readProgress } from './guided-progress'
 
 const steps = addCourseSteps(false, false)

@@ -1,6 +1,6 @@
 /** Which step of a guide is open, and which may be opened. */
 import { useEffect, useState } from 'react'
-import { type GuideStep, legacyStepIds } from '../../../course/draft/studio-steps'
+import { type GuideStep, legacyStepIds } from '../../../course/draft/steps/studio-steps'
 
 /** The ids of the steps that were finished. */
 export type GuidedProgress = ReadonlySet<string>

@@ -2,7 +2,7 @@
 import { type ReactNode, useState } from 'react'
 import { Route, Routes } from 'react-router'
 import { expect, test, vi } from 'vitest'
-import { cardDraftKey } from '../../../course/draft/card-draft-keys'
+import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
 import { SimilarCourseError } from '../../draft/submit-draft'
 import { DraftContext } from '../../draft/use-draft'

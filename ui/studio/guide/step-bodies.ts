@@ -3,7 +3,7 @@
  * the guide page finds it by the step's id.
  */
 import type { ComponentType } from 'react'
-import { cardParts, type EditedPart, layoutParts } from '../../../course/draft/edit-notes'
+import { cardParts, type EditedPart, layoutParts } from '../../../course/draft/undo/edit-notes'
 import { lazyPage } from '../../frame/lazy-page'
 import RecordStep from '../record/record-step'
 import type { StepBodyProps } from '../step-body-props'

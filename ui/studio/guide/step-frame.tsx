@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/hole-checks'
-import { type GuideStep, guideSteps, stepById } from '../../../course/draft/studio-steps'
+import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/card/hole-checks'
+import { type GuideStep, guideSteps, stepById } from '../../../course/draft/steps/studio-steps'
 import { Button } from '../../kit/button'
 import { StudioTourRunner } from '../tour/studio-tour-runner'
 import { hasTour } from '../tour/tour-stops'

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { type GuideStep, userBuiltSteps } from '../../../course/draft/studio-steps'
+import { type GuideStep, userBuiltSteps } from '../../../course/draft/steps/studio-steps'
 import { StudioSidebar } from '../../map/studio-sidebar'
 import styles from './step-frame.module.css'
 import type { StatusLine } from './step-status'

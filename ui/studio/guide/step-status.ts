@@ -1,6 +1,6 @@
 /** What stands beside each step of the rail: where it is, or what it still needs. */
 import { layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
-import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/hole-checks'
+import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/card/hole-checks'
 import type { LayoutDocument } from '../../../course/layout/records'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import type { EditableCard } from '../../../server/types/directory-course'

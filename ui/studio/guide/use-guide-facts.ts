@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { cardChanges } from '../../../course/draft/card-changes'
-import type { DraftContent } from '../../../course/draft/draft-content'
+import { cardChanges } from '../../../course/draft/card/card-changes'
+import type { DraftContent } from '../../../course/draft/content/draft-content'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { useWithSubmitted } from '../../draft/use-with-submitted'

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { guideSteps } from '../../../course/draft/studio-steps'
+import { guideSteps } from '../../../course/draft/steps/studio-steps'
 import { customAssetTags } from '../../../course/sources/map/placed-objects'
 import { shape } from '../../editor/shapes.fixture'
 import { openAt, testAccount } from '../../frame/test-app'

@@ -1,5 +1,5 @@
 import { useLayoutEffect } from 'react'
-import { mapParts } from '../../../course/draft/edit-notes'
+import { mapParts } from '../../../course/draft/undo/edit-notes'
 import { useDraft } from '../../draft/use-draft'
 import { useUndoOf } from '../use-step-undo'
 import { stepBodies } from './step-bodies'

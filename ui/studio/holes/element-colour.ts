@@ -1,4 +1,4 @@
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import { colorToHex, teeColorOf } from '../../../course/layout/holes/tee-colors'
 import { pinColour } from './pin-choices'
 

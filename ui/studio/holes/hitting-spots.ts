@@ -1,5 +1,5 @@
 /** The tees of a practice facility, each with a name and perhaps a pin to play to. */
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import { metresPerDegree, metresPerLonDegree } from '../../../course/geometry/degree-length'
 import { yardsPerMetre } from '../../../course/layout/holes/course-card'
 import type { LatLon } from '../../../server/types/place'

@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react'
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { LayoutHole } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
 import { CompactSelect } from '../../editor/compact-select'

@@ -1,5 +1,5 @@
 import { memo, type PointerEvent, useCallback, useMemo, useSyncExternalStore } from 'react'
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { Ring } from '../../../course/geometry/point'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
 import type { LayoutFeature } from '../../../course/layout/records'

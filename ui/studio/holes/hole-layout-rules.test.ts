@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { Point, Ring } from '../../../course/geometry/point'
 import {
   greenDepthAndWidth,

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { expect, test } from 'vitest'
-import type { DraftChange } from '../../../course/draft/draft-change'
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
+import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { type CourseDraft, detachedDraft } from '../../draft/course-draft'

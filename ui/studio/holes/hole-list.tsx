@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import type { DraftChange } from '../../../course/draft/draft-change'
+import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'

@@ -1,5 +1,5 @@
 import { memo, type PointerEvent } from 'react'
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { LayoutHole } from '../../../server/types/directory-course'
 import type { MapScene } from '../../map/map-canvas'
 import { layoutElementColour, type TeeColours } from './element-colour'

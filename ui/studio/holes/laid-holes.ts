@@ -3,7 +3,7 @@ import {
   applyLayoutOps,
   type LayoutEdits,
   sortedHoleNumbers,
-} from '../../../course/draft/hole-edits'
+} from '../../../course/draft/card/hole-edits'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
 import { measuredYardages } from '../../../course/layout/holes/measured-yardages'
 import type { LayoutHole } from '../../../server/types/directory-course'

@@ -3,22 +3,26 @@
  * that are there and puts back others, so that changes this step knows nothing of stay as they are.
  */
 
-import { sameJson } from '../../../course/draft/canonical-value'
+import {
+  foldLayoutOps,
+  type HoleElement,
+  type LayoutEdits,
+} from '../../../course/draft/card/hole-edits'
+import { sameJson } from '../../../course/draft/changes/canonical-value'
 import type {
   DraftChange,
   LayoutAdd,
   LayoutMove,
   LayoutRetag,
-} from '../../../course/draft/draft-change'
-import { foldLayoutOps, type HoleElement, type LayoutEdits } from '../../../course/draft/hole-edits'
+} from '../../../course/draft/changes/draft-change'
 import {
   applyRetag,
   layoutElementKey,
   mergePinFields,
   type PinFields,
   type Retag,
-} from '../../../course/draft/layout-ops'
-import { newNumber } from '../../../course/draft/new-number'
+} from '../../../course/draft/changes/layout-ops'
+import { newNumber } from '../../../course/draft/changes/new-number'
 import type { LatLon } from '../../../server/types/place'
 
 type Changes = readonly DraftChange[]

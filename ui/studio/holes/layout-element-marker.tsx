@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { Point } from '../../../course/geometry/point'
 
 type LayoutElementMarkerProps = {

@@ -1,4 +1,4 @@
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { LatLon } from '../../../server/types/place'
 
 type ScreenPlace = { clientX: number; clientY: number }

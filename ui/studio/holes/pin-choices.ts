@@ -1,5 +1,5 @@
 /** The words and colours of a pin's day, place on the green and slope. */
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { PinDay, PinPosition } from '../../../course/sources/golf/hole-element-move'
 import type { SelectOption } from '../../kit/select-options'
 

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { countNoun } from '../../../course/draft/word-forms'
+import { countNoun } from '../../../course/basics/word-forms'
 import { CompactSelect } from '../../editor/compact-select'
 import {
   AddButton,

@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react'
-import type { DraftContent } from '../../../course/draft/draft-content'
+import type { DraftContent } from '../../../course/draft/content/draft-content'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { ImageryKey, MetreOffset } from '../../../server/types/terrain-canvas'
 import { useDraft } from '../../draft/use-draft'

@@ -7,17 +7,17 @@ import {
   useRef,
   useState,
 } from 'react'
-import { type DraftContent, draftedHoleOrder } from '../../../course/draft/draft-content'
-import { layoutParts } from '../../../course/draft/edit-notes'
+import { rememberedOf } from '../../../course/basics/remembered-of'
 import {
   foldLayoutOps,
   type HoleElement,
   type LayoutEdits,
   sortedHoleNumbers,
   validHoleOrder,
-} from '../../../course/draft/hole-edits'
-import type { PinFields } from '../../../course/draft/layout-ops'
-import { rememberedOf } from '../../../course/draft/remembered-of'
+} from '../../../course/draft/card/hole-edits'
+import type { PinFields } from '../../../course/draft/changes/layout-ops'
+import { type DraftContent, draftedHoleOrder } from '../../../course/draft/content/draft-content'
+import { layoutParts } from '../../../course/draft/undo/edit-notes'
 import type { Ring } from '../../../course/geometry/point'
 import { pinPositionOnGreen } from '../../../course/layout/holes/green-measures'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'

@@ -1,5 +1,5 @@
 /** Which distances the map shows on the hole that is being edited. */
-import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { Point, Ring } from '../../../course/geometry/point'
 import { greenDepthAndWidth, pinFrontAndSide } from '../../../course/layout/holes/green-measures'
 import {

@@ -9,9 +9,9 @@ import {
   groundSettingDefaults,
   resolveGroundSettings,
 } from '../../../course/catalogs/surfaces/ground-settings'
-import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
-import { setGroundSetting } from '../../../course/draft/set-ground-setting'
-import { commonBunker } from '../../../course/draft/shape-keys'
+import { groundSettingsOf } from '../../../course/draft/shapes/ground-setting-words'
+import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
+import { commonBunker } from '../../../course/draft/shapes/shape-keys'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'

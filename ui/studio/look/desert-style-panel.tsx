@@ -6,8 +6,8 @@ import {
   groundSettingRanges,
   resolveGroundSettings,
 } from '../../../course/catalogs/surfaces/ground-settings'
-import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
-import { setGroundSetting } from '../../../course/draft/set-ground-setting'
+import { groundSettingsOf } from '../../../course/draft/shapes/ground-setting-words'
+import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import { Button } from '../../kit/button'
 import type { MapPanelProps } from '../map/map-panel-props'

@@ -1,11 +1,12 @@
 /** Edits of the settings that say how a course's ground is built, for one panel's action at a time. */
+
+import { remembered } from '../../../course/basics/remembered'
 import {
   type GroundLook,
   type GroundSetting,
   groundSettingColumns,
 } from '../../../course/catalogs/surfaces/ground-settings'
-import { remembered } from '../../../course/draft/remembered'
-import { setGroundSetting } from '../../../course/draft/set-ground-setting'
+import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
 import { applyGroundSettingsToLooks } from '../../../course/layout/ground-setting-looks'
 import type { LayoutDocument } from '../../../course/layout/records'
 import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { colorToHex, teeColorOf } from '../../../course/layout/holes/tee-colors'
-import { useEditableCard } from '../../draft/course-queries'
+import { useEditableCard } from '../../courses/course-queries'
 
 export type CourseTee = { id: string; name: string; colour: string }
 

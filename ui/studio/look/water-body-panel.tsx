@@ -1,5 +1,5 @@
-import type { WaterField } from '../../../course/draft/draft-change'
-import { waterEditsById } from '../../../course/draft/water-edits'
+import type { WaterField } from '../../../course/draft/changes/draft-change'
+import { waterEditsById } from '../../../course/draft/shapes/water-edits'
 import type { Point } from '../../../course/geometry/point'
 import type { WaterEdgeType, WaterRecord } from '../../../course/sources/document/document'
 import {

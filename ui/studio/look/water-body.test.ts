@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LayerChange } from '../../../course/draft/draft-change'
+import type { LayerChange } from '../../../course/draft/changes/draft-change'
 import type { Point } from '../../../course/geometry/point'
 import type { WaterRecord } from '../../../course/sources/document/document'
 import { edgeAtNode, mostCommonValue, nodeWidths, type WaterLine } from './water-body'

@@ -1,8 +1,8 @@
 /** Which water is selected, and what the draft says of its edges and widths. */
 
 import { isPlainObject } from '../../../course/catalogs/json-value'
-import type { WaterStretchChange } from '../../../course/draft/draft-change'
-import { waterStretchEditsById } from '../../../course/draft/water-edits'
+import type { WaterStretchChange } from '../../../course/draft/changes/draft-change'
+import { waterStretchEditsById } from '../../../course/draft/shapes/water-edits'
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import type {

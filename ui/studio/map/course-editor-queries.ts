@@ -3,7 +3,7 @@ import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanst
 import { useEffect } from 'react'
 import { boxText, outerCanvasBox } from '../../../course/sources/trace/query-box'
 import type { ReadyEditorRecord, UnreadyShapes } from '../../../server/types/directory-course'
-import { courseKey, editableCardKey } from '../../draft/course-queries'
+import { courseKey, editableCardKey } from '../../courses/course-queries'
 import { backoffRefetchInterval } from '../../frame/api/backoff'
 import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
 import { directoryApi } from '../../frame/api/server'

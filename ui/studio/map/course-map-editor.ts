@@ -4,13 +4,13 @@ import type {
   GroundBlockChange,
   LayerChange,
   MapBatchChange,
-} from '../../../course/draft/draft-change'
-import type { AlignEdits } from '../../../course/draft/draft-lists'
+} from '../../../course/draft/changes/draft-change'
+import type { AlignEdits } from '../../../course/draft/content/draft-lists'
 import type { LayoutDocument } from '../../../course/layout/records'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import type { CaptureProgress } from '../../../server/types/directory-course'
-import type { CourseTreeTiles } from '../trees/tree-tiles'
+import type { CourseTreeTiles } from '../trees/stored/tree-tiles'
 import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
 
 export type CourseMapEditor = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LayerChange, SourceEdit } from '../../../course/draft/draft-change'
+import type { LayerChange, SourceEdit } from '../../../course/draft/changes/draft-change'
 import type { Point, Ring } from '../../../course/geometry/point'
 import { projectSourcesToLayout } from '../../../course/layout/project-sources'
 import type { LayoutBase } from '../../../course/layout/rebuild-layout-doc'

@@ -2,12 +2,17 @@
  * Lays a draft's map edits over the stored course. What was worked out for the newest edits is kept,
  * so that whoever asks next has it at once.
  */
+
+import { remembered } from '../../../course/basics/remembered'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
-import { isSourceEdit, layerOpsOnly, mapOpsOnly } from '../../../course/draft/change-keys'
-import type { LayerChange, SurveyOffset } from '../../../course/draft/draft-change'
-import { batchesInForce, type MapBatch, type MapHistory } from '../../../course/draft/map-history'
-import { remembered } from '../../../course/draft/remembered'
-import { applyWaterEdits, waterEditsById } from '../../../course/draft/water-edits'
+import { isSourceEdit, layerOpsOnly, mapOpsOnly } from '../../../course/draft/changes/change-keys'
+import type { LayerChange, SurveyOffset } from '../../../course/draft/changes/draft-change'
+import {
+  batchesInForce,
+  type MapBatch,
+  type MapHistory,
+} from '../../../course/draft/changes/map-history'
+import { applyWaterEdits, waterEditsById } from '../../../course/draft/shapes/water-edits'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import {

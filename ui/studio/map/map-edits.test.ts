@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
-import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-change'
-import { emptyDraft } from '../../../course/draft/draft-content'
-import { mapParts } from '../../../course/draft/edit-notes'
-import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
-import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
+import type { MapBatchChange, TreeChange } from '../../../course/draft/changes/draft-change'
+import {
+  emptyMapHistory,
+  type MapHistory,
+  mapHistoryOf,
+} from '../../../course/draft/changes/map-history'
+import { emptyDraft } from '../../../course/draft/content/draft-content'
+import { mapParts } from '../../../course/draft/undo/edit-notes'
+import { knownSettings, mapEditWords } from '../../../course/draft/undo/undo-words'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { mapEdits } from './map-edits'
 

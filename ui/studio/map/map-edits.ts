@@ -1,13 +1,13 @@
 /** How the studio's steps change the map's part of a draft. */
-import { isLayerOp } from '../../../course/draft/change-keys'
-import type { MapBatchChange } from '../../../course/draft/draft-change'
+import { isLayerOp } from '../../../course/draft/changes/change-keys'
+import type { MapBatchChange } from '../../../course/draft/changes/draft-change'
 import {
   applyGroundBlockEdits,
   type MapHistory,
   pushMapBatch,
   withoutMapChanges,
-} from '../../../course/draft/map-history'
-import { newNumber } from '../../../course/draft/new-number'
+} from '../../../course/draft/changes/map-history'
+import { newNumber } from '../../../course/draft/changes/new-number'
 import type { ReadyEditorRecord } from '../../../server/types/directory-course'
 import type { DraftSource } from '../../draft/use-draft'
 import type { CourseMapEditor } from './course-map-editor'

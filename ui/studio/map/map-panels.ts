@@ -6,8 +6,8 @@ import { CourseGroundPanel } from '../look/course-ground-panel'
 import { DesertStylePanel } from '../look/desert-style-panel'
 import { GroundLayersPanel, groundLayerPieces } from '../look/ground-layers-panel'
 import { WaterBodyPanel } from '../look/water-body-panel'
-import { CourseTreesPanel } from '../trees/course-trees-panel'
-import { UnreadPlants } from '../trees/unread-plants'
+import { CourseTreesPanel } from '../trees/planting/course-trees-panel'
+import { UnreadPlants } from '../trees/stored/unread-plants'
 import type { MapPanelProps } from './map-panel-props'
 
 export type MapPanel = {

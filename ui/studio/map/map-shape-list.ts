@@ -1,15 +1,15 @@
 /** The list of a step's shapes: their names, groups and origins. */
 import { isPlainObject } from '../../../course/catalogs/json-value'
 import type { OsmTags } from '../../../course/catalogs/osm-element'
-import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
-import { setGroundSetting } from '../../../course/draft/set-ground-setting'
-import { featureSourceKey, shapeNamesMap } from '../../../course/draft/shape-keys'
+import { groundSettingsOf } from '../../../course/draft/shapes/ground-setting-words'
+import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
+import { featureSourceKey, shapeNamesMap } from '../../../course/draft/shapes/shape-keys'
 import {
   compareNames,
   shapeDisplayNames,
   shapeGroups,
   shapeNamesFromTags,
-} from '../../../course/draft/shape-names'
+} from '../../../course/draft/shapes/shape-names'
 import type { LayoutDocument } from '../../../course/layout/records'
 import type {
   PreparedSources,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { stepById } from '../../../course/draft/studio-steps'
+import { stepById } from '../../../course/draft/steps/studio-steps'
 import type { EditorAction } from '../../editor/editor-state'
 import { editorWith, layer, shape, square } from '../../editor/shapes.fixture'
 import { mapStepDocument } from './map-step-document'

@@ -1,14 +1,14 @@
 /** What the map editor is given in a step of the guide. */
 import { drawChoicesOf } from '../../../course/catalogs/surfaces/draw-targets'
 import type { LayerKind } from '../../../course/catalogs/surfaces/layer-kinds'
-import type { StepGroup } from '../../../course/draft/step-groups'
-import { type GuideStep, stepLayerKinds } from '../../../course/draft/studio-steps'
+import type { StepGroup } from '../../../course/draft/steps/step-groups'
+import { type GuideStep, stepLayerKinds } from '../../../course/draft/steps/studio-steps'
 import { convexHull } from '../../../course/geometry/convex-hull'
 import { MostlyInside } from '../../../course/geometry/mostly-inside'
 import type { LayoutDocument, LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import type { DrawKind, StepGroup as EditorStepGroup, MapTool } from '../../editor/editor-inputs'
 import type { EditorDocument } from '../../editor/editor-state'
-import type { PlantSpot, PlantTap } from '../trees/plant-scene'
+import type { PlantSpot, PlantTap } from '../trees/stored/plant-scene'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
 
 export const treeAreasLayerId = 'tree-areas'

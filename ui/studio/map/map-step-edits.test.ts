@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { guideSteps, stepById } from '../../../course/draft/studio-steps'
+import { guideSteps, stepById } from '../../../course/draft/steps/studio-steps'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'

@@ -4,10 +4,10 @@ import {
   editsToDraftChanges,
   type ShapeChanges,
   type ShapeEditing,
-} from '../../../course/draft/edited-shapes'
-import { sameFeatureGeometry } from '../../../course/draft/feature-geometry'
-import { buildStepGroups } from '../../../course/draft/step-groups'
-import { type GuideStep, stepLayerKinds } from '../../../course/draft/studio-steps'
+} from '../../../course/draft/shapes/edited-shapes'
+import { sameFeatureGeometry } from '../../../course/draft/shapes/feature-geometry'
+import { buildStepGroups } from '../../../course/draft/steps/step-groups'
+import { type GuideStep, stepLayerKinds } from '../../../course/draft/steps/studio-steps'
 import type { Ring } from '../../../course/geometry/point'
 import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mapParts } from '../../../course/draft/edit-notes'
+import { mapParts } from '../../../course/draft/undo/edit-notes'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { mapEdits } from './map-edits'
 

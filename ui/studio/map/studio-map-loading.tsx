@@ -1,5 +1,5 @@
 import { memo, type RefObject, useEffect, useRef, useState } from 'react'
-import { remembered } from '../../../course/draft/remembered'
+import { remembered } from '../../../course/basics/remembered'
 import type {
   EditorHistoryInput,
   SplineEditorHandle,

@@ -1,6 +1,6 @@
 import { useQueries } from '@tanstack/react-query'
 import { type RefObject, useEffect, useMemo } from 'react'
-import { courseKey } from '../../draft/course-queries'
+import { courseKey } from '../../courses/course-queries'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
 import { directoryApi } from '../../frame/api/server'
 import type { ImageryOverlay } from '../../map/canvas-assets'

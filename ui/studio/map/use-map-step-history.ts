@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { mapParts } from '../../../course/draft/edit-notes'
+import { mapParts } from '../../../course/draft/undo/edit-notes'
 import { useStepUndo, useUndoOf } from '../use-step-undo'
 import type { CourseMapEditor } from './course-map-editor'
 import type { MapHistoryButtons } from './studio-map-loading'

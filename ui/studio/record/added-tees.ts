@@ -1,4 +1,4 @@
-import { newTeeRef } from '../../../course/draft/card-draft-keys'
+import { newTeeRef } from '../../../course/draft/changes/card-draft-keys'
 import type { CourseDraft } from '../../draft/course-draft'
 import { nextAddedRow } from './tee-list'
 

@@ -1,5 +1,5 @@
-import { cardDraftKey } from '../../../course/draft/card-draft-keys'
-import type { CardField, CardValue } from '../../../course/draft/draft-change'
+import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
+import type { CardField, CardValue } from '../../../course/draft/changes/draft-change'
 import styles from './card-grid.module.css'
 import { useCourseRecord } from './course-record-context'
 import { isCount, isNoNumber, notPublished, parseCardNumber } from './record-cells'

@@ -1,4 +1,8 @@
-import { cardDraftKey, isNewCourseId, newClubRowId } from '../../../course/draft/card-draft-keys'
+import {
+  cardDraftKey,
+  isNewCourseId,
+  newClubRowId,
+} from '../../../course/draft/changes/card-draft-keys'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { isCanvasChange } from '../../terrain/surroundings/surroundings-choice'

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
-import type { CardDrafts } from '../../../course/draft/card-rows'
-import type { CardCell } from '../../../course/draft/draft-content'
+import type { CardDrafts } from '../../../course/draft/card/card-rows'
+import type { CardCell } from '../../../course/draft/content/draft-content'
 import type { PendingCells } from './record-cells'
 
 /** What every field of a course's record reads and writes. */

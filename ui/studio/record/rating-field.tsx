@@ -1,5 +1,5 @@
 import { type ReactNode, useContext } from 'react'
-import { cardDraftKey } from '../../../course/draft/card-draft-keys'
+import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { CourseRecordContext } from './course-record-context'

@@ -1,4 +1,7 @@
 /** How the cells of a course's record are read: the draft's value first, then the server's. */
+
+import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card/card-rows'
+import { holeListWords } from '../../../course/draft/card/hole-checks'
 import {
   backNineAddedField,
   cardDraftKey,
@@ -7,10 +10,8 @@ import {
   missingHoleNumbers,
   newClubRowId,
   newHoleRef,
-} from '../../../course/draft/card-draft-keys'
-import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-rows'
-import type { CardField, CardValue } from '../../../course/draft/draft-change'
-import { holeListWords } from '../../../course/draft/hole-checks'
+} from '../../../course/draft/changes/card-draft-keys'
+import type { CardField, CardValue } from '../../../course/draft/changes/draft-change'
 import { parseCertainNumber } from '../../../course/locale-number'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { cardDraftKey } from '../../../course/draft/card-draft-keys'
-import type { CardDraft, CardDrafts } from '../../../course/draft/card-rows'
+import type { CardDraft, CardDrafts } from '../../../course/draft/card/card-rows'
+import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { matchRegion } from './match-region'
 import { nineConversionTexts } from './nine-conversion-note'

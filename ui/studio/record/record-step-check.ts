@@ -1,5 +1,5 @@
-import { isNewClubUnnamed } from '../../../course/draft/card-changes'
-import type { CardDrafts } from '../../../course/draft/card-rows'
+import { isNewClubUnnamed } from '../../../course/draft/card/card-changes'
+import type { CardDrafts } from '../../../course/draft/card/card-rows'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 import { draftValue, isFilled } from './record-cells'
 import { holePar, isComboTee, type ListedTee, shownYardage, teeName } from './tee-list'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { backNineAddedField, isBackNineAdded } from '../../../course/draft/card-draft-keys'
+import { backNineAddedField, isBackNineAdded } from '../../../course/draft/changes/card-draft-keys'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { cardDraftKey } from '../../../course/draft/card-draft-keys'
+import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import type {
   EditableTee,
   RatingField as RatingColumn,

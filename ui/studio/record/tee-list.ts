@@ -1,6 +1,11 @@
 /** The sets of tees of a course's card as the draft leaves them, with a cell for every hole. */
-import { isNewHoleRef, newHoleNumber, newYardageRef } from '../../../course/draft/card-draft-keys'
-import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-rows'
+
+import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card/card-rows'
+import {
+  isNewHoleRef,
+  newHoleNumber,
+  newYardageRef,
+} from '../../../course/draft/changes/card-draft-keys'
 import { colorToHex, teeColorOf } from '../../../course/layout/holes/tee-colors'
 import type {
   EditableCard,

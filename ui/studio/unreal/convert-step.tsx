@@ -1,5 +1,5 @@
 import { useNavigate } from 'react-router'
-import { useEditableCard } from '../../draft/course-queries'
+import { useEditableCard } from '../../courses/course-queries'
 import { lazyPage } from '../../frame/lazy-page'
 import { ReadState } from '../../frame/read-state'
 import { guideAddress } from '../guide-address'

@@ -1,4 +1,4 @@
-import { useEditableCard } from '../../draft/course-queries'
+import { useEditableCard } from '../../courses/course-queries'
 import { lazyPage } from '../../frame/lazy-page'
 import { ReadState } from '../../frame/read-state'
 import { ErrorState } from '../../kit/error-state'

@@ -2,7 +2,7 @@
 import { focusManager } from '@tanstack/react-query'
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
-import type { DraftChange } from '../../../course/draft/draft-change'
+import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
 import { DraftContext } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import type { CanvasChange } from '../../../course/draft/draft-change'
+import type { CanvasChange } from '../../../course/draft/changes/draft-change'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { LatLon } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'

@@ -1,7 +1,7 @@
 /** Where a course's finest ground lies and how far it reaches, and the rules for changing that. */
 
 import { boxUnion, middleOf } from '../../../course/catalogs/canvas-plan'
-import type { CanvasChange } from '../../../course/draft/draft-change'
+import type { CanvasChange } from '../../../course/draft/changes/draft-change'
 import { heldMetresPerLonDegree, metresPerDegree } from '../../../course/geometry/degree-length'
 import { type GeoBounds, geometryBounds } from '../../../course/geometry/geometry-bounds'
 import type { CourseGeometry } from '../../../server/types/directory'

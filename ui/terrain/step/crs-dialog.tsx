@@ -5,7 +5,7 @@ import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
 import { selectStyles } from '../../kit/select-field'
 import type { SelectGroup, SelectOption } from '../../kit/select-options'
-import { searchCrs } from '../build/elevation-search'
+import { searchCrs } from '../generation/elevation-search'
 import styles from './crs-dialog.module.css'
 
 type CrsOption = SelectOption & { crs: CrsRecord }

@@ -4,7 +4,7 @@ import { metresPerDegree } from '../../../course/geometry/degree-length'
 import { geometryBounds } from '../../../course/geometry/geometry-bounds'
 import type { CourseGeometry, ElevationSourceGroup } from '../../../server/types/directory'
 import type { CanvasPlan, Ring } from '../../../server/types/place'
-import { datasetOutline } from '../build/import-elevation-files'
+import { datasetOutline } from '../generation/import-elevation-files'
 
 export const surveyOutlines = (group: ElevationSourceGroup | undefined): Ring[] =>
   group?.items.flatMap(item => {

@@ -3,7 +3,7 @@ import type { ElevationSourceGroup } from '../../../server/types/directory'
 import { Badge } from '../../kit/badge'
 import { classNames } from '../../kit/class-names'
 import { Spinner } from '../../kit/loading'
-import { describeElevationSource } from '../build/elevation-source-text'
+import { describeElevationSource } from '../generation/elevation-source-text'
 import styles from './terrain-sidebar.module.css'
 
 type Props = {

@@ -9,17 +9,17 @@ import type {
   ElevationSourceItem,
   TerrainJobResult,
 } from '../../../bridge/types/terrain'
-import type { SurroundingsChange } from '../../../course/draft/draft-change'
+import type { SurroundingsChange } from '../../../course/draft/changes/draft-change'
 import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import type { CanvasPlan } from '../../../server/types/place'
-import type { CourseDraft } from '../../draft/course-draft'
 import {
   type CourseRead,
   courseKey,
   editableCardKey,
   invalidateDirectoryLists,
-} from '../../draft/course-queries'
+} from '../../courses/course-queries'
+import type { CourseDraft } from '../../draft/course-draft'
 import { directoryApi } from '../../frame/api/server'
 import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
@@ -35,10 +35,10 @@ import {
   buildTerrainOrUseCache,
   fetchTerrainImagery,
   resumeTerrainJob,
-} from '../build/build-terrain'
-import { importElevationFiles } from '../build/import-elevation-files'
-import { extractGroundWaterAndTrees } from '../build/measure-course'
-import { untilAborted } from '../build/until-aborted'
+} from '../generation/build-terrain'
+import { importElevationFiles } from '../generation/import-elevation-files'
+import { extractGroundWaterAndTrees } from '../generation/measure-course'
+import { untilAborted } from '../generation/until-aborted'
 import { surroundingsChangeWords } from '../surroundings/surroundings-choice'
 import {
   canMeasureView,

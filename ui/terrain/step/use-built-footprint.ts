@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useMemo } from 'react'
-import { isFootprintMoved } from '../../../course/draft/footprint-blocker'
+import { isFootprintMoved } from '../../../course/draft/content/footprint-blocker'
 import { useDraft } from '../../draft/use-draft'
 import { planOfCanvasOp } from '../footprint/footprint-plan'
 import { isCanvasChange } from '../surroundings/surroundings-choice'

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import type { DraftChange } from '../../../course/draft/draft-change'
+import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
 import { DraftContext, useDraft } from '../../draft/use-draft'

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useContext, useEffect, useRef, useState } from 'react'
 import { squareAround } from '../../../course/catalogs/canvas-plan'
-import type { DraftChange } from '../../../course/draft/draft-change'
+import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import type { Ring } from '../../../server/types/place'
 import type { CourseDraft } from '../../draft/course-draft'

@@ -4,7 +4,7 @@ import type {
   DraftChange,
   Surroundings,
   SurroundingsChange,
-} from '../../../course/draft/draft-change'
+} from '../../../course/draft/changes/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { type FootprintPlan, withMarginOf } from '../footprint/footprint-plan'
 import {

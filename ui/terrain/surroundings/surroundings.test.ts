@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DraftChange } from '../../../course/draft/draft-change'
+import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { canvasChange, type FootprintPlan } from '../footprint/footprint-plan'
 import {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { courseKey } from '../../draft/course-queries'
+import { courseKey } from '../../courses/course-queries'
 import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { useHostJobs } from '../../frame/host-job'

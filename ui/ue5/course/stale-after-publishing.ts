@@ -1,5 +1,5 @@
 import type { QueryKey } from '@tanstack/react-query'
-import { courseKey, directoryQueryKeys } from '../../draft/course-queries'
+import { courseKey, directoryQueryKeys } from '../../courses/course-queries'
 import { ue5Keys } from '../ue5-queries'
 
 /** Whatever shows which builds can be played: a course's own pages, and every list of courses. */

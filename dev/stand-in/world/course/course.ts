@@ -1,19 +1,19 @@
 /** One course of the directory, with everything the server keeps of it. */
 
 import type { OsmElement } from '../../../../course/catalogs/osm-element'
-import type { Surroundings } from '../../../../course/draft/draft-change'
+import type { Surroundings } from '../../../../course/draft/changes/draft-change'
 import type { Point } from '../../../../course/geometry/point'
 import type { SourceUnit } from '../../../../course/sources/document/document'
 import type { OsmDifference } from '../../../../server/types/course-history'
 import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
 import type { CanvasPlan, Ring } from '../../../../server/types/place'
-import { type Alignment, notAligned } from '../../keep-alignment'
 import { notFound } from '../../refusal'
 import { daysAgo } from '../calendar'
 import type { Row } from '../row'
 import type { CourseTee } from './card'
 import type { StoredHole } from './furnish-hole'
+import { type Alignment, notAligned } from './keep-alignment'
 import { type DrawnCourse, drawSmallCourse, uuids } from './small-course'
 
 export type Course = DrawnCourse & {

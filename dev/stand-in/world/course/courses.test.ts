@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { makeCanvasProjector } from '../../../../course/geometry/canvas-projection'
 import { pointInRing } from '../../../../course/geometry/point-in-ring'
-import { holeLayoutOf } from '../../hole-layout'
+import { holeLayoutOf } from '../../courses/hole-layout'
 import { seedCourses } from './courses'
 import { surfacesOf } from './furnish-hole'
 import { rawHeightmapOf } from './ground-files'

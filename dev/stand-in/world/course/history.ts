@@ -1,16 +1,16 @@
 /** What became of a course since it was listed: versions by players, the map and reverts. */
-import type { TreeEdit } from '../../../../course/draft/draft-change'
-import { treeLookupAfterEdits } from '../../../../course/draft/tree-tile-edits'
+import type { TreeEdit } from '../../../../course/draft/changes/draft-change'
+import { treeLookupAfterEdits } from '../../../../course/draft/plants/tree-tile-edits'
 import { metresPerDegree } from '../../../../course/geometry/degree-length'
 import { treeTile } from '../../../../course/sources/trace/row-source-provider'
 import { treeIdAt } from '../../../../course/sources/trees/tree-tile-grid'
 import type { HistoryChange } from '../../../../server/types/course-history'
-import { placeOfTree } from '../../placed-things'
 import { daysAgo } from '../calendar'
 import { people } from '../players/people'
 import type { Row } from '../row'
 import { type Course, seedVersion, yardageRowId } from './course'
 import type { StoredHole } from './furnish-hole'
+import { placeOfTree } from './placed-things'
 
 type Change = Omit<HistoryChange, 'id'>
 type Writer = (

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { holesOf, isHoled, strokesOf } from '../../round-figures'
+import { holesOf, isHoled, strokesOf } from '../../play/round-figures'
 import { seedState } from '../../state'
 import { clubOf } from './bag'
 

@@ -5,7 +5,7 @@ import type {
   SupportMessage,
   SupportThread,
 } from '../../../../server/types/support'
-import { seedAccounts } from '../../accounts'
+import { seedAccounts } from '../accounts'
 import { people } from '../players/people'
 import { everydayMail } from './everyday-mail'
 import { seedTemplates, suggestedTemplate } from './templates'

@@ -1,0 +1,88 @@
+/** Keeps the edited cells of a card in their place when the card gets the rows that they were to add. */
+import {
+  backNineAddedField,
+  cardDraftKey,
+  isBackNineAdded,
+  newHoleNumber,
+  newHoleRef,
+  newYardageRef,
+} from '../changes/card-draft-keys'
+import {
+  type CardCells,
+  type CardDraft,
+  type CardDrafts,
+  type DraftedCard,
+  draftedHoleNumber,
+} from './card-rows'
+
+/** A card that now ends at the ninth hole would hide what was typed on later ones. */
+function withBackNine(editedCells: CardDrafts, holes: DraftedCard['holes']): CardDrafts {
+  if (isBackNineAdded(editedCells) || Math.max(0, ...holes.map(({ number }) => number)) !== 9) {
+    return editedCells
+  }
+  const isLonger = [...editedCells.values()].some(({ rowId }) => draftedHoleNumber(rowId) > 9)
+  if (!isLonger) return editedCells
+  return new Map(editedCells).set(cardDraftKey(backNineAddedField), {
+    ...backNineAddedField,
+    value: true,
+  })
+}
+
+/**
+ * By their rows, the tees that were corrected while nobody knew that they had gone in: the draft would replace them.
+ * Others may have filled in more of them since.
+ */
+const correctedTees = ({ editedCells, addedRows, removedTees }: CardCells, { tees }: DraftedCard) =>
+  new Map(
+    addedRows.flatMap(rowId => {
+      const before = editedCells.get(cardDraftKey({ table: 'tees', rowId, field: 'name' }))?.from
+      const tee = tees.find(({ name }) => name !== null && name === before)
+      return tee && removedTees.includes(tee.name!) ? [[rowId, tee] as const] : []
+    }),
+  )
+
+/**
+ * Somebody else may have added the same holes or yardages meanwhile. What is the same there needs no
+ * change any more.
+ */
+export function draftsOnCard<Cells extends CardCells>(cells: Cells, card: DraftedCard): Cells {
+  const { holes, yardages } = card
+  const editedCells = withBackNine(cells.editedCells, holes)
+  const tees = correctedTees(cells, card)
+  const holeIds = new Map(holes.map(({ id, number }) => [newHoleRef(number), id]))
+  const yardageIds = new Map(
+    yardages.map(({ id, teeId, holeId }) => [newYardageRef(teeId, holeId), id]),
+  )
+  const rowOnCard = (rowId: string) => {
+    const ref = newHoleRef(newHoleNumber(rowId))
+    const placed = rowId.replace(ref, holeIds.get(ref) ?? ref)
+    const [row = '', holeId] = placed.split('/')
+    const teeId = tees.get(row)?.id
+    const ofTee = teeId && (holeId ? newYardageRef(teeId, holeId) : teeId)
+    return yardageIds.get(ofTee ?? placed) ?? ofTee ?? placed
+  }
+  const toMove = [...editedCells.values()].filter(({ rowId }) => rowOnCard(rowId) !== rowId)
+  if (toMove.length === 0)
+    return editedCells === cells.editedCells ? cells : { ...cells, editedCells }
+
+  const rows = new Map<string, object>([...holes, ...yardages].map(row => [row.id, row]))
+  const isThere = ({ rowId, field, value, from }: CardDraft) =>
+    value === from || (rows.get(rowId) as Record<string, unknown> | undefined)?.[field] === value
+  const moved = new Map(toMove.map(draft => [draft, { ...draft, rowId: rowOnCard(draft.rowId) }]))
+  // Typed over what another window, which knew the row already, has made of the same cell.
+  const replaced = new Set(
+    [...moved.values()].filter(({ value, from }) => value !== from).map(cardDraftKey),
+  )
+  const placed = [...editedCells.values()].flatMap(draft => {
+    const onCard = moved.get(draft)
+    if (onCard) return isThere(onCard) ? [] : onCard
+    return replaced.has(cardDraftKey(draft)) ? [] : draft
+  })
+  const names = [...tees.values()].map(({ name }) => name)
+  return {
+    ...cells,
+    editedCells: new Map(placed.map(draft => [cardDraftKey(draft), draft])),
+    addedRows: cells.addedRows.filter(row => !tees.has(row)),
+    removedTees: cells.removedTees.filter(name => !names.includes(name)),
+  }
+}

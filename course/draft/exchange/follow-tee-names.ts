@@ -1,0 +1,27 @@
+/** Tee boxes and removed tees go by the names of their tees, which somebody else may change meanwhile. */
+import type { DraftedCard } from '../card/card-rows'
+import type { DraftChange } from '../changes/draft-change'
+import { isLayoutOp } from '../changes/layout-ops'
+import { type DraftContent, withSlot } from '../content/draft-content'
+
+export function followTeeNames(
+  content: DraftContent,
+  before: DraftedCard | null,
+  { tees }: DraftedCard,
+): DraftContent {
+  const namesNow = new Map(tees.map(({ id, name }) => [id, name]))
+  const renamed = new Map(before?.tees.map(({ id, name }) => [name, namesNow.get(id) ?? name]))
+  const nameNow = (name: string) => renamed.get(name) ?? name
+  const keyNow = (key: string) =>
+    key.replace(/^(tee-\d+-)(.+)$/, (_, hole: string, name: string) => hole + nameNow(name))
+  const layout = content.slots.layout.map((change): DraftChange => {
+    if (!isLayoutOp(change)) return change
+    const label = 'label' in change && change.label ? { label: nameNow(change.label) } : {}
+    return 'key' in change
+      ? { ...change, ...label, key: keyNow(change.key) }
+      : { ...change, ...label }
+  })
+  const removedTees = content.removedTees.map(nameNow)
+  const next = withSlot(content, 'layout', layout)
+  return removedTees.join() === content.removedTees.join() ? next : { ...next, removedTees }
+}

@@ -1,0 +1,84 @@
+/** Lets a player's change hold over somebody else's, who may have moved the thing, or taken it away. */
+import { isPlainObject } from '../../catalogs/json-value'
+import { treeIdAt } from '../../sources/trees/tree-tile-grid'
+import type { CardRowLabels } from '../card/card-rows'
+import { changeKey } from '../changes/change-keys'
+import type { DraftChange, MapBatchChange, TreeEdit } from '../changes/draft-change'
+import { pushMapBatch, withoutMapChanges } from '../changes/map-history'
+import { type DraftContent, withMap, withSlot, withTeeRemoved } from '../content/draft-content'
+import { resolutionKey } from '../content/draft-lines'
+import { mergeLayoutPair } from './compact-layout-ops'
+import { textOf } from './merge-drafts'
+
+/** `current` is what the server has now. Null where nothing is left that could be changed. */
+function overTheirs(change: DraftChange, current: unknown): DraftChange | null {
+  if (change.op === 'layoutMove' && (current ?? null) === null) {
+    const { kind, label, holeNumber, to: at, key } = change
+    const pinDay = /^pin-\d+-([a-z]+)$/.exec(key)?.[1]
+    const placed = {
+      op: 'layoutAdd',
+      kind,
+      label,
+      holeNumber,
+      at,
+      ...(pinDay && { pinDay }),
+    } as const
+    return mergeLayoutPair(placed, change, new Map())
+  }
+  if ((change.op !== 'tree' && change.op !== 'rock') || !isPlainObject(current)) return change
+  const theirs = current as TreeEdit
+  if (theirs.op === 'remove' || theirs.op === 'areaRemove') return null
+  if (change.op === 'rock') return change
+  const { edit } = change
+  if (theirs.op === 'move' && 'id' in edit) {
+    // A tree goes by its place.
+    return { op: 'tree', edit: { ...edit, id: treeIdAt(theirs.lon, theirs.lat) } }
+  }
+  // An area takes the place of all that was planted in it.
+  const isReshaped = theirs.op === 'area' && theirs.polygons && edit.op === 'area'
+  return isReshaped ? { op: 'tree', edit: { ...edit, was: theirs.polygons } } : change
+}
+
+/** Whether somebody has taken away what it changes, as far as the card and the answer to the submit tell. */
+export function isGone(
+  change: DraftChange,
+  current: unknown,
+  { teeNames, yardageRows }: CardRowLabels,
+): boolean {
+  if (change.op !== 'field') return overTheirs(change, current) === null
+  const { table, rowId } = change
+  return (
+    (table === 'tees' && !teeNames.has(rowId)) || (table === 'hole_tees' && !yardageRows.has(rowId))
+  )
+}
+
+/** The draft with this change as it holds over theirs. */
+export function withMineOverTheirs(
+  content: DraftContent,
+  change: DraftChange,
+  current: unknown,
+): DraftContent {
+  const mine = overTheirs(change, current) ?? change
+  const overruled = new Map(content.overruled).set(resolutionKey(mine), { from: current })
+  const next = { ...(mine === change ? content : withReplaced(content, change, mine)), overruled }
+  if (change.op !== 'addTee') return next
+  // Theirs makes room for it, or there would be two of one name.
+  const { name } = change
+  overruled.set(resolutionKey({ op: 'removeTee', name }), { from: current })
+  return withTeeRemoved(next, name, true)
+}
+
+/** Only what stands on a hole, and trees, ever have to be told in another way. */
+function withReplaced(content: DraftContent, change: DraftChange, mine: DraftChange): DraftContent {
+  if (change.op === 'layoutMove') {
+    const isIt = (one: DraftChange) => changeKey(one) === changeKey(change)
+    return withSlot(
+      content,
+      'layout',
+      content.slots.layout.map(one => (isIt(one) ? mine : one)),
+    )
+  }
+  const text = textOf({ ...change, from: undefined } as DraftChange)
+  const others = withoutMapChanges(content.map, one => textOf(one) === text)
+  return withMap(content, pushMapBatch(others, [mine as MapBatchChange]))
+}

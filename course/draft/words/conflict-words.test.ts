@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import type { DraftChange } from '../changes/draft-change'
+import { presentValueWords } from './conflict-words'
+
+const [here, east] = [
+  { lon: 9, lat: 49 },
+  { lon: 9.001, lat: 49 },
+]
+const tee = { kind: 'teeBox', label: 'Blue', holeNumber: 1 } as const
+const par = { op: 'field', table: 'holes', rowId: 'h', field: 'par', value: 3, from: 4 } as const
+const changes = {
+  par,
+  move: { op: 'layoutMove', key: 'tee-1-Blue', ...tee, to: here, from: here },
+  outline: { op: 'points', pointsId: 'p', points: [] },
+  removal: { op: 'remove', unitId: 'u' },
+} satisfies Record<string, DraftChange>
+
+test.each([
+  ['par', 5, '5'],
+  ['par', null, 'nothing'],
+  ['move', east, 'moved 73 m east'],
+  ['move', null, 'deleted'],
+  ['outline', { type: 'Polygon' }, 'reshaped'],
+  ['outline', true, 'deleted'],
+  ['removal', { type: 'Polygon' }, 'changed'],
+] as const)('where a %s clashes with %j, it is now %s', (change, current, words) => {
+  expect(presentValueWords(changes[change], current)).toBe(words)
+})

@@ -1,0 +1,37 @@
+/** Says what stands on the server where a change of the draft clashed with somebody else's. */
+import { isPlainObject } from '../../catalogs/json-value'
+import type { LatLon } from '../../geometry/point'
+import { isSourceEdit } from '../changes/change-keys'
+import type { DraftChange } from '../changes/draft-change'
+import { cardCellWords, cardValueWords } from './card-words'
+import { waterValueText } from './draft-change-words'
+import { moveWords } from './layout-words'
+
+const isPlace = (value: unknown): value is LatLon =>
+  isPlainObject(value) && typeof value.lon === 'number' && typeof value.lat === 'number'
+
+const plantWords: ReadonlyMap<unknown, string> = new Map([
+  ['remove', 'deleted'],
+  ['areaRemove', 'deleted'],
+  ['move', 'moved'],
+])
+
+export function presentValueWords(change: DraftChange, current: unknown): string {
+  const isThere = (current ?? '') !== ''
+  if (isSourceEdit(change)) {
+    if ((current ?? true) === true) return 'deleted'
+    return change.op === 'points' ? 'reshaped' : 'changed'
+  }
+  if ((change.op === 'tree' || change.op === 'rock') && isPlainObject(current)) {
+    return plantWords.get(current.op) ?? 'changed'
+  }
+  if (change.op === 'field') return cardCellWords(change.field, current)
+  if (change.op === 'water' && typeof current === 'string' && isThere) {
+    return waterValueText(change.field, current)
+  }
+  if (change.op === 'layoutMove' && !isThere) return 'deleted'
+  if (change.op === 'layoutMove' && change.from && isPlace(current)) {
+    return moveWords(change.from, current).toLowerCase()
+  }
+  return cardValueWords(current)
+}

@@ -1,0 +1,311 @@
+/** The course directory as players use it: finding a course and getting it into the game. */
+import { parseHexColor } from '../../../course/layout/holes/tee-colors'
+import type { CourseCard } from '../../../server/types/courses'
+import type {
+  ClubCourseListing,
+  CourseGeometry,
+  DirectoryHit,
+  Footprint,
+  ListedVersion,
+} from '../../../server/types/directory'
+import type { DirectoryCourse } from '../../../server/types/directory-course'
+import { Reply } from '../refusal'
+import type { Call, RouteGroup, SignedInCall } from '../routing'
+import { pageOf } from '../rows'
+import type { State } from '../state'
+import {
+  type Course,
+  cardField,
+  courseFields,
+  findCourse,
+  holesPlayed,
+  yardsOf,
+} from '../world/course/course'
+import { canvasOf } from './ground-canvas'
+import { holeLayoutOf, mappedFeatures, osmWayOf } from './hole-layout'
+import { osmFreshness } from './osm-freshness'
+import { kmBetween, placeOfClub } from './places'
+import { runtimePackage } from './runtime-package'
+
+export const nameOf = (course: Course) => courseFields(course).name
+const titleOf = (front: Course, back: Course | null) =>
+  back ? `${nameOf(front)} and ${nameOf(back)}` : nameOf(front)
+export const parOf = ({ holes }: Pick<Course, 'holes'>) =>
+  holes.reduce((sum, { par }) => sum + par, 0)
+export const latLon = ({
+  frame: {
+    center: [lon, lat],
+  },
+}: Pick<Course, 'frame'>) => ({ lat, lon })
+
+const playability = (course: Course) => {
+  const isBuilt = course.stage !== 'waiting'
+  return {
+    playableHoles: isBuilt ? course.holes.length : 0,
+    physicalHoles: course.holes.length,
+    notPlayableReason: isBuilt ? null : 'terrain_not_built',
+    buildable: { ok: !course.unbuildable, reason: course.unbuildable },
+    terrainCached: isBuilt,
+    terrainAvailable: true,
+  }
+}
+
+export const footprint = (course: Course): Footprint => ({
+  center: latLon(course),
+  innerMeters: course.frame.canvasSize,
+  outerMeters: course.frame.outerCanvasSize,
+  source: course.terrain.footprint ? 'manual' : 'holes',
+  ...course.terrain.footprint,
+  terrainBuilt: course.stage !== 'waiting',
+  terrainPlayable: course.stage !== 'waiting',
+})
+
+const listing = (course: Course): ClubCourseListing => ({
+  id: course.id,
+  name: nameOf(course),
+  holeCount: course.holes.length,
+  parTotal: parOf(course),
+  ...playability(course),
+})
+
+const ninesOf = (state: State, { club, isNine }: Course) =>
+  isNine ? state.courses.filter(one => one.club === club && one.isNine) : []
+
+function versionsOf(state: State, courseId: string, accountId: string): ListedVersion[] {
+  return state.publishedCourses
+    .filter(version => version.directoryCourseId === courseId)
+    .map(({ id, title, ownerId, directoryCourseId }, index) => ({
+      id,
+      courseId: directoryCourseId,
+      title,
+      verified: index === 0,
+      holeCount: findCourse(state, directoryCourseId).holes.length,
+      ownerName: state.accounts.find(account => account.id === ownerId)?.displayName ?? '',
+      isMine: ownerId === accountId,
+    }))
+}
+
+/** A course by itself, or with `isWholeClub` the whole club under its first course. */
+function hit(state: State, course: Course, accountId: string, isWholeClub: boolean): DirectoryHit {
+  const { club, isPractice } = course
+  const { altitudeM, designer } = courseFields(course)
+  const atClub = isWholeClub
+    ? state.courses.filter(one => one.club === club && !one.ownerId)
+    : [course]
+  const nines = atClub.filter(one => one.isNine)
+  const courses = atClub.filter(one => !one.isNine && !one.isPractice)
+  const facilities = isPractice ? [] : atClub.filter(one => one.isPractice)
+  const isSplit = nines.length > 0 || courses.length > 1
+  return {
+    ...listing(course),
+    ...(isSplit && {
+      name: club.name,
+      holeCount: atClub.reduce((sum, one) => sum + (one.isPractice ? 0 : one.holes.length), 0),
+      parTotal: null,
+    }),
+    clubId: club.id,
+    clubName: club.name,
+    osmName: course.name,
+    ...placeOfClub(state, club),
+    address: club.address,
+    ...latLon(course),
+    altitudeM,
+    designer,
+    favourited: club.favouritedBy.has(accountId),
+    ...(course.projectId && { userBuilt: true, isFantasy: true }),
+    ...(isPractice && { isPracticeFacility: true }),
+    ...(course.ownerId && { isPrivate: true }),
+    partialCard: null,
+    osm: {
+      osmType: 'way',
+      osmId: osmWayOf(course),
+      identityId: -osmWayOf(course),
+      holesMapped: course.holes.length,
+    },
+    versions: atClub.flatMap(({ id }) => versionsOf(state, id, accountId)),
+    courses: isSplit && courses.length > 0 ? courses.map(listing) : null,
+    nines: nines.length > 0 ? nines.map(listing) : null,
+    facilities:
+      facilities.length > 0
+        ? facilities.map(({ id, name }) => ({
+            id,
+            name,
+            isPrivate: false,
+            versions: versionsOf(state, id, accountId),
+          }))
+        : null,
+  }
+}
+
+/** The filters that have another name or meaning than the field they look at. */
+const filters = new Map<string, (found: DirectoryHit, value: string, course: Course) => boolean>([
+  ['favouritesOnly', found => !!found.favourited],
+  ['mine', found => !!found.versions?.some(version => version.isMine) || !!found.isPrivate],
+  ['hasUserVersion', found => !!found.versions?.length],
+  ['hasScorecard', (_, __, course) => course.hasCard],
+  ['playableNow', found => (found.playableHoles ?? 0) > 0],
+  ['holes', (found, value) => found.holeCount === Number(value)],
+  ['fantasy', (found, value) => value !== 'only' || !!found.isFantasy],
+])
+
+function passes(found: DirectoryHit, course: Course, [key, value]: [string, string]): boolean {
+  const special = filters.get(key)
+  if (special) return special(found, value, course)
+  const field = Object.hasOwn(found, key) ? found[key as keyof DirectoryHit] : undefined
+  if (field === undefined) return true
+  return typeof field === 'string' && field.toLowerCase().includes(value.toLowerCase())
+}
+
+const searchText = ({ name, clubName, city, courses, nines, facilities }: DirectoryHit) =>
+  [name, clubName, city, ...[courses, nines, facilities].flatMap(list => list ?? [])]
+    .map(part => (typeof part === 'string' ? part : (part?.name ?? '')))
+    .join(' ')
+    .toLowerCase()
+
+function search({ state, query, account }: SignedInCall) {
+  const given = Object.fromEntries(query)
+  const { name = '', limit: _, offset: __, nearLat, nearLon, groupNines, ...wanted } = given
+  const words = name.toLowerCase().split(/\s+/)
+  const clubs = new Set<unknown>()
+  const shown = state.courses.filter(course => {
+    if (course.ownerId && course.ownerId !== account.id) return false
+    if (!groupNines && !course.isNine) return true
+    // A club is one listing, that of its first course.
+    if (clubs.has(course.club)) return false
+    clubs.add(course.club)
+    return true
+  })
+  const found = shown
+    .map(course => ({
+      course,
+      found: hit(state, course, account.id, !!groupNines || course.isNine),
+    }))
+    .filter(one => words.every(word => searchText(one.found).includes(word)))
+    .filter(one => Object.entries(wanted).every(filter => passes(one.found, one.course, filter)))
+    .map(one => one.found)
+  if (nearLat && nearLon) {
+    const here = { lat: Number(nearLat), lon: Number(nearLon) }
+    const distance = ({ lat, lon }: DirectoryHit) => kmBetween(here, { lat: lat!, lon: lon! })
+    found.sort((a, b) => distance(a) - distance(b))
+  }
+  return pageOf(found, query)
+}
+
+const frontAndBack = ({ state, params, query }: Call) => {
+  const front = findCourse(state, params.id)
+  const back = query.get('back') ? findCourse(state, query.get('back')) : null
+  return { front, back, holes: holesPlayed(front, back) }
+}
+
+/** The card as players see it, with the corrections made to it. */
+export const playerCard = (course: Course, holes = course.holes): CourseCard => ({
+  holes: holes.map(hole => ({
+    number: hole.number,
+    par: cardField<number | null>(course, 'holes', hole.id, 'par', null) ?? hole.par,
+    parWomen: cardField(course, 'holes', hole.id, 'parWomen', hole.par),
+    handicapIndex: cardField(course, 'holes', hole.id, 'handicap', hole.handicap),
+    handicapIndexWomen: cardField(course, 'holes', hole.id, 'handicapWomen', hole.handicapWomen),
+    yardages: course.tees.map(({ name }) => ({
+      teeId: name,
+      yardage: yardsOf(course, hole, name) || null,
+    })),
+  })),
+  teeBoxes: course.tees.map(({ id, name, colorHex, men, isCombo = false }) => ({
+    teeId: name,
+    color: parseHexColor(colorHex)!,
+    isCombo,
+    courseRating: cardField(course, 'tees', id, 'menCourseRating', men?.rating ?? null),
+    slopeRating: cardField(course, 'tees', id, 'menSlopeRating', men?.slope ?? null),
+  })),
+})
+
+export const directoryRoutes: RouteGroup = {
+  everyone: {
+    'GET /api/files/runtime-package/:file': ({ state, params }) => {
+      const [frontId, backId] = params.file!.replace('.zip', '').split('_')
+      const front = findCourse(state, frontId)
+      const back = backId ? findCourse(state, backId) : null
+      return new Reply(200, runtimePackage(titleOf(front, back), front, back))
+    },
+  },
+  signedIn: {
+    'GET /api/directory/search': search,
+    'PUT /api/directory/:id/favourite': ({ state, params, account }) => {
+      findCourse(state, params.id).club.favouritedBy.add(account.id)
+    },
+    'DELETE /api/directory/:id/favourite': ({ state, params, account }) => {
+      findCourse(state, params.id).club.favouritedBy.delete(account.id)
+    },
+    'GET /api/directory/:id/course': (call): DirectoryCourse => {
+      const { front, back, holes } = frontAndBack(call)
+      return {
+        id: front.id,
+        backCourseId: back?.id ?? null,
+        title: titleOf(front, back),
+        favourited: front.club.favouritedBy.has(call.account.id),
+        ...playability(front),
+        osm: { osmType: 'way', osmId: osmWayOf(front) },
+        osmFreshness: osmFreshness(front),
+        footprint: footprint(front),
+        cityCenter: latLon(front),
+        ...playerCard(front, holes),
+      }
+    },
+    'GET /api/directory/:id/osm-freshness': ({ state, params }) =>
+      osmFreshness(findCourse(state, params.id)),
+    'GET /api/directory/:id/geometry': call => {
+      const { front, holes } = frontAndBack(call)
+      return geometryOf(front, holes)
+    },
+    'GET /api/directory/:id/user-courses': ({ state, params, account }) => ({
+      items: state.publishedCourses
+        .filter(version => version.directoryCourseId === params.id)
+        .map(({ id, ownerId, versions }) => ({
+          id,
+          isPlayable: versions.some(({ isActive }) => isActive),
+          isMine: ownerId === account.id,
+          ownerName: state.accounts.find(one => one.id === ownerId)?.displayName ?? '',
+          holeCount: findCourse(state, params.id).holes.length,
+        })),
+    }),
+    'GET /api/directory/:id/nines-to-play': ({ state, params }) => ({
+      nines: ninesOf(state, findCourse(state, params.id)).map(nine => ({
+        courseId: nine.id,
+        name: nameOf(nine),
+        holes: nine.holes.length,
+        par: parOf(nine),
+      })),
+    }),
+    'GET /api/directory/:id/hole-layout': async call => {
+      const { front, back, holes } = frontAndBack(call)
+      return holeLayoutOf(
+        front,
+        holes,
+        back ? null : await canvasOf(call.state, front, call.address),
+      )
+    },
+    'GET /api/directory/:id/runtime-package': call => {
+      const { front, back } = frontAndBack(call)
+      if (front.stage === 'waiting') {
+        return { ready: false, reason: 'terrain_not_built', error: 'The terrain is not built yet' }
+      }
+      const file = back ? `${front.id}_${back.id}` : front.id
+      if (!call.state.packages.has(file)) {
+        call.state.packages.add(file)
+        call.announceBuild(front.id)
+        return new Reply(200, { ready: false, reason: 'building' }, { 'Retry-After': '1' })
+      }
+      const downloadUrl = `${call.address}/api/files/runtime-package/${file}.zip`
+      return { ready: true, downloadUrl, reason: null, error: null }
+    },
+  },
+}
+
+export const geometryOf = (course: Course, holes = course.holes): CourseGeometry => ({
+  features: mappedFeatures(course, holes),
+  bounds: null,
+  footprint: footprint(course),
+  buildable: { ok: !course.unbuildable, reason: course.unbuildable },
+  onPolygon: true,
+  hasGeometry: holes.some(({ line }) => line.length > 0) || course.golf.length > 0,
+})

@@ -1,0 +1,67 @@
+/** What the game fetches of a course. The real server's package also holds its terrain and trees. */
+import { strToU8, zipSync } from 'fflate'
+import { surfacePalette } from '../../../course/catalogs/surfaces/surface-palette'
+import { ringBounds } from '../../../course/geometry/canvas-geometry'
+import { makeCanvasProjector } from '../../../course/geometry/canvas-projection'
+import { type Course, holesPlayed } from '../world/course/course'
+
+export function runtimePackage(title: string, front: Course, back: Course | null): Uint8Array {
+  const { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters = null } = front.frame
+  const metadata = {
+    course: {
+      id: front.id,
+      title,
+      projection: {
+        center,
+        canvasSizeMeters: canvasSize,
+        outerCanvasSizeMeters: outerCanvasSize,
+        outputCrs,
+        osmShiftMeters,
+      },
+      holeLayouts: holesPlayed(front, back).map(({ layout }) => layout),
+    },
+  }
+  return zipSync({
+    'metadata.json': strToU8(JSON.stringify(metadata)),
+    'layout.svg': strToU8(drawing(back ? [front, back] : [front])),
+  })
+}
+
+/** By the names that the palette has for them, in the order in which they are painted. */
+const surfaces = Object.entries({
+  deepRough: 'deep_rough',
+  rough: 'rough',
+  semiRough: 'semi_rough',
+  waterHazard: 'lake',
+  fairway: 'fairway',
+  fringe: 'fringe',
+  green: 'green',
+  tee: 'tee',
+  bunker: 'sand',
+})
+
+/** Two nines lie side by side, however far they are from each other. */
+function drawing(courses: Course[]): string {
+  const shapes = courses.flatMap(({ frame, golf }, place) => {
+    const project = makeCanvasProjector(frame, frame.canvasSize, {
+      x: place * frame.canvasSize,
+      y: 0,
+    })
+    return golf
+      .filter(({ removed }) => !removed)
+      .flatMap(({ kind, rings }) =>
+        rings.map(({ points }) => ({ kind, ring: points.map(([lon, lat]) => project(lon, lat)) })),
+      )
+  })
+  const { minX, minY, maxX, maxY } = ringBounds(shapes.flatMap(({ ring }) => ring))
+  const viewBox = [minX, minY, maxX - minX, maxY - minY].map(Math.round).join(' ')
+  const paths = surfaces.map(([surface, colour]) => {
+    const outlines = shapes
+      .filter(({ kind }) => kind === surface)
+      .map(
+        ({ ring }) => `M${ring.map(point => point.map(at => at.toFixed(1)).join(' ')).join('L')}Z`,
+      )
+    return `<path fill="${surfacePalette.get(colour)}" d="${outlines.join('')}"/>`
+  })
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${viewBox}">${paths.join('')}</svg>`
+}

@@ -1,0 +1,135 @@
+/** The player's rounds, range sessions and clips. */
+import type { Round, RoundDetail, ServerClip } from '../../../server/types/rounds'
+import { findPublished } from '../built/published-courses'
+import { playerCard } from '../courses/directory'
+import type { RouteGroup, SignedInCall } from '../routing'
+import { findRow, pageOf } from '../rows'
+import type { State } from '../state'
+import { findCourse } from '../world/course/course'
+import type { StoredRound } from '../world/players/season'
+import { strokesOf, summaryOf } from './round-figures'
+
+type Mine = { state: State; account: { id: string } }
+
+/** Newest first. Of a round under way, only what has been played by now. */
+export const roundsOf = ({ state, account }: Mine): StoredRound[] =>
+  state.rounds
+    .filter(({ ownerId }) => ownerId === account.id)
+    .map(asPlayedByNow)
+    .sort((a, b) => b.startedAt.localeCompare(a.startedAt))
+
+function asPlayedByNow(round: StoredRound): StoredRound {
+  const { shotTimes, shots, swings, clips } = round
+  if (!shotTimes) return round
+  const now = Date.now()
+  const last = shotTimes.at(-1)!
+  const ids = new Set(shots.flatMap(({ id }, index) => (shotTimes[index]! <= now ? [id] : [])))
+  const number = Math.max(1, ...shots.filter(({ id }) => ids.has(id)).map(shot => shot.holeNumber))
+  return {
+    ...round,
+    completedAt: last <= now ? new Date(last).toISOString() : null,
+    holes: round.holes.filter(({ holeNumber }) => holeNumber <= number),
+    shots: shots.filter(({ id }) => ids.has(id)),
+    swings: swings.filter(({ shotId }) => ids.has(shotId)),
+    clips: clips.filter(({ shotId }) => ids.has(shotId)),
+  }
+}
+
+const findRound = (call: SignedInCall) => findRow(roundsOf(call), call.params.id, 'Round')
+
+/** Where changes go: the round as it is kept. */
+const storedRound = ({ state, account, params }: SignedInCall) =>
+  findRow(
+    state.rounds.filter(({ ownerId }) => ownerId === account.id),
+    params.id,
+    'Round',
+  )
+
+function detailOf(state: State, round: StoredRound): RoundDetail {
+  const { ownerId: _, swings: __, clips: ___, builds: ____, shotTimes: _____, ...shown } = round
+  const { differential, countsTowardIndex, handicapExclusion } = summaryOf(state, round)
+  // A player's own course is asked for by itself.
+  const card = round.courseKind === 'user' ? undefined : cardOf(state, round)
+  return { round: shown, ...(card && { card }), differential, countsTowardIndex, handicapExclusion }
+}
+
+export const courseOf = (state: State, { courseKind, courseId }: Round) =>
+  findCourse(
+    state,
+    courseKind === 'user' ? findPublished(state, courseId).directoryCourseId : courseId,
+  )
+const cardOf = (state: State, round: Round) => playerCard(courseOf(state, round))
+
+export const roundRoutes: RouteGroup = {
+  signedIn: {
+    'GET /api/rounds': call => {
+      const completed = call.query.get('completed')
+      const found = roundsOf(call).filter(
+        ({ completedAt, isPractice }) =>
+          !isPractice && (completed === null || String(!!completedAt) === completed),
+      )
+      return pageOf(
+        found.map(round => summaryOf(call.state, round)),
+        call.query,
+      )
+    },
+    'GET /api/rounds/:id': call => detailOf(call.state, findRound(call)),
+    'DELETE /api/rounds/:id': call => {
+      call.state.rounds.splice(call.state.rounds.indexOf(storedRound(call)), 1)
+    },
+    'GET /api/rounds/:id/record': call => {
+      const round = findRound(call)
+      const { presetId, enableMulligans, abandoned, completedAt, shots } = round
+      const strokes = strokesOf(shots.filter(({ isMulligan }) => !isMulligan))
+      const refused = (reason: string) => ({
+        evaluation: { eligible: false, reason },
+        isCurrentBest: false,
+      })
+      if (!completedAt) return refused('not_completed')
+      if (abandoned) return refused('incomplete_holes')
+      if (enableMulligans) return refused('mulligan_used')
+      if (shots.some(({ isMock }) => isMock)) return refused('mock_shot')
+      if (presetId !== 'tour') return refused('preset_not_ranked')
+      const toPar =
+        strokes - courseOf(call.state, round).holes.reduce((sum, { par }) => sum + par, 0)
+      const isBest = toPar < 8
+      return {
+        evaluation: {
+          eligible: true,
+          strokes,
+          toPar,
+          isCourseRecord: false,
+          rank: isBest ? 4 : null,
+        },
+        isCurrentBest: isBest,
+      }
+    },
+    'GET /api/rounds/:id/clips': (call): { clips: ServerClip[] } => {
+      const film = (name: string) => `${call.address}/api/files/world/swing-${name}`
+      return {
+        clips: findRound(call).clips.map(({ film: name, ...clip }) => ({
+          ...clip,
+          url: film(`${name}.mp4`),
+          trackUrl: film(`${name}.track`),
+          drawingUrl: name === 'dtl' ? film(`${name}.drawing`) : null,
+        })),
+      }
+    },
+    'GET /api/rounds/:id/swing-metrics': call => ({ swingMetrics: findRound(call).swings }),
+    'PATCH /api/rounds/:id/shots': call => {
+      const { shotIds, ignored } = call.body as { shotIds: string[]; ignored: boolean }
+      for (const shot of storedRound(call).shots)
+        if (shotIds.includes(shot.id)) shot.ignored = ignored
+    },
+    'PATCH /api/rounds/:id/shots/:shot': call => {
+      const shot = findRow(storedRound(call).shots, call.params.shot, 'Shot')
+      return Object.assign(shot, call.body, { id: shot.id })
+    },
+    'DELETE /api/rounds/:id/shots/:shot': call => {
+      const { shots, shotTimes } = storedRound(call)
+      const index = shots.indexOf(findRow(shots, call.params.shot, 'Shot'))
+      shots.splice(index, 1)
+      shotTimes?.splice(index, 1)
+    },
+  },
+}

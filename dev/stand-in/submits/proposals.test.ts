@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { playerAtStandIn } from '../player.fixture'
+
+const { call, submit } = await playerAtStandIn()
+
+test('the directory shows a new course as its maker described it, and as it is corrected', async () => {
+  const shown = async (name: string) =>
+    (await call(`/api/directory/search?name=${encodeURIComponent(name)}`)).items[0]
+  const add = async (name: string, fields: object[]) => {
+    const course = { name, cityId: 'city-7' }
+    return (await call('/api/edits/directory/courses', { course, fields })).courseId
+  }
+  const dunes = await add('High Dunes', [
+    { field: 'designer', value: 'R. Dune' },
+    { field: 'altitudeM', value: 31 },
+  ])
+  const place = { city: 'Westering', state: 'Westmark', country: 'Teskland' }
+  expect(await shown('high dunes')).toMatchObject({ ...place, designer: 'R. Dune', altitudeM: 31 })
+  await add('Low Dunes', [])
+  expect(await shown('low dunes')).toMatchObject({ designer: null, altitudeM: null })
+
+  const field = { op: 'field', table: 'courses', rowId: dunes, field: 'altitudeM' } as const
+  await submit(dunes, [{ ...field, value: 42, from: 31 }])
+  expect(await shown('high dunes')).toMatchObject({ altitudeM: 42 })
+})

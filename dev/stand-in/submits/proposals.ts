@@ -1,0 +1,101 @@
+/** Courses that players add to the directory, and what players changed in it. */
+import { randomUUID } from 'node:crypto'
+import type { AddTee, NewHole } from '../../../course/draft/changes/draft-change'
+import type { Point } from '../../../course/geometry/point'
+import { latLon, nameOf } from '../courses/directory'
+import { kmBetween } from '../courses/places'
+import { Refusal } from '../refusal'
+import type { RouteGroup, SignedInCall } from '../routing'
+import type { State } from '../state'
+import { type Course, makeCourse, newClub, seedVersion } from '../world/course/course'
+import { drawSmallCourse, frameAt, uuids } from '../world/course/small-course'
+import { movedTo } from './apply-changes'
+import { addTee, setHoleFields } from './changed-card'
+
+type Added = {
+  holes: (Pick<NewHole, 'number'> & Partial<NewHole>)[]
+  tees: Omit<AddTee, 'op'>[]
+  fields: { field: string; value: unknown }[]
+}
+
+function addCourse(state: State, body: SignedInCall['body']): Course {
+  const { name, clubName, address, cityId, ...course } = body?.course ?? {}
+  if (!name) throw new Refusal(400, 'The course needs a name', 'bad_request')
+  const { footprint, parentCourseId, isPracticeFacility = false } = course
+  const parent = state.courses.find(({ id }) => id === parentCourseId)
+  const town = state.towns.find(({ id }) => id === cityId) ?? state.towns[0]!
+  const club =
+    parent?.club ??
+    newClub(randomUUID(), clubName ?? name, { address: address ?? '', city: town.name })
+  const center: Point = footprint
+    ? [footprint.centerLon, footprint.centerLat]
+    : [town.lon, town.lat]
+  const holes: Added['holes'] = body.holes ?? []
+  const tees: Added['tees'] = body.tees ?? []
+  const fields: Added['fields'] = body.fields ?? []
+  const family = 100 + state.courses.length + state.mergedListings.size
+  const pars = holes.map(({ par }) => par ?? 4)
+  const nextId = uuids(1000 + family)
+  const placed = footprint && {
+    ...frameAt(center, footprint.innerMeters),
+    outerCanvasSize: footprint.outerMeters,
+  }
+  const drawn = drawSmallCourse(center, pars, nextId, placed)
+  const added = makeCourse(family, club, name, [], {
+    ...drawn,
+    stage: 'waiting',
+    isPractice: isPracticeFacility,
+    hasCard: holes.length > 0,
+    designer: null,
+    altitudeM: null,
+    ...(tees.length > 0 && { tees: [] }),
+  })
+  added.history = [{ ...seedVersion(nextId()), publishedAt: new Date().toISOString() }]
+  if (footprint) added.terrain.footprint = movedTo(footprint)
+  // The card says how long they are, and not what was drawn.
+  for (const hole of added.holes) hole.yardages = {}
+  setHoleFields(added, holes)
+  for (const tee of tees) addTee(added, tee)
+  for (const { field, value } of fields) added.cardFields.set(`courses:${added.id}:${field}`, value)
+  state.courses.push(added)
+  return added
+}
+
+const changesOf = ({ history }: Course) =>
+  history.flatMap(({ changes, ...version }) =>
+    (changes as object[]).map(change => ({ ...version, ...change })),
+  )
+
+export const proposalRoutes: RouteGroup = {
+  signedIn: {
+    'POST /api/edits/directory/courses': ({ state, body }) => {
+      const wanted = String(body?.course?.name ?? '')
+        .trim()
+        .toLowerCase()
+      const { centerLat: lat, centerLon: lon } = body?.course?.footprint ?? {}
+      const similar = state.courses
+        .filter(({ name, club }) => wanted && `${club.name} ${name}`.toLowerCase().includes(wanted))
+        .map(course => ({
+          id: course.id,
+          name: nameOf(course),
+          clubName: course.club.name,
+          km: lat ? Math.round(kmBetween({ lat, lon }, latLon(course)) * 10) / 10 : 0,
+        }))
+      if (similar.length > 0 && !body.force) return { proposed: false, similar }
+      return { proposed: true, courseId: addCourse(state, body).id }
+    },
+    'POST /api/directory/courses': ({ state, body }) => {
+      const { id, name } = addCourse(state, { course: body })
+      return { id, name }
+    },
+    'GET /api/edits/directory/edited': ({ state, account }) => ({
+      items: state.courses
+        .filter(({ history }) => history.some(({ authorId }) => authorId === account.id))
+        .map(course => ({ id: course.id, name: course.name, ...latLon(course) })),
+    }),
+    'GET /api/edits/courses/:id': ({ state, params }) => {
+      const course = state.courses.find(({ id }) => id === params.id)
+      return { items: course ? changesOf(course) : [] }
+    },
+  },
+}

@@ -1,0 +1,16 @@
+import { arrivesWithinMs } from '../../../course/arrives-within'
+
+/**
+ * Fails as a request does that got no answer, while the work may still be carried out: a player who waits for
+ * a server that says nothing has to get on, too.
+ */
+export const answered = <Answer>(work: Promise<Answer>) =>
+  new Promise<Answer>((resolve, reject) => {
+    const giveUp = () => reject(new TypeError('Network error: no answer'))
+    const timer = setTimeout(giveUp, arrivesWithinMs)
+    work.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+
+/** Resolves with the work, or after this time without it. */
+export const atMost = (ms: number, work: Promise<unknown>) =>
+  Promise.race([work, new Promise(resolve => setTimeout(resolve, ms))])

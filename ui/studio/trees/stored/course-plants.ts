@@ -1,0 +1,147 @@
+/** The trees, tree areas and rocks around a course, with a draft's edits applied. */
+import { useMemo, useState } from 'react'
+import { remembered } from '../../../../course/basics/remembered'
+import { rememberedOf } from '../../../../course/basics/remembered-of'
+import { layerOpsOnly } from '../../../../course/draft/changes/change-keys'
+import type { LayerChange } from '../../../../course/draft/changes/draft-change'
+import { batchesInForce } from '../../../../course/draft/changes/map-history'
+import type { DraftContent } from '../../../../course/draft/content/draft-content'
+import { applyRockEdits } from '../../../../course/draft/plants/rock-edits'
+import { treeEditsOf } from '../../../../course/draft/plants/tree-tile-edits'
+import { canvasBox, isInBox } from '../../../../course/geometry/canvas-geometry'
+import { makeCanvasUnprojector } from '../../../../course/geometry/canvas-projection'
+import { longitudeNear } from '../../../../course/geometry/date-line'
+import type { Frame } from '../../../../course/geometry/frame'
+import type { AxisBox, Point, Projector } from '../../../../course/geometry/point'
+import { steadyList } from '../../../../course/live/steady-list'
+import { datumConverter } from '../../../../course/sources/trace/canvas-datum'
+import type { LonLatBox } from '../../../../course/sources/trace/source-provider'
+import type { TreeTileRow } from '../../../../course/sources/trees/tree-tile-row'
+import type { TreeBlock } from '../../../../server/types/map-layers'
+import { useDraft } from '../../../draft/use-draft'
+import { useWithSubmitted } from '../../../draft/use-with-submitted'
+import { treeAreasLayerId } from '../../map/map-step-document'
+import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
+import type { ShownRock } from './plant-scene'
+import { useRocksQuery } from './rocks-query'
+import { useTreeAreas } from './tree-areas-query'
+import { removeTreesAt, type TreeSet, treeSetFromTiles } from './tree-set'
+import { treeSetEditor } from './tree-set-edits'
+import { outerLonLatBox, rowsOfBlock, useTreeBlocks } from './tree-tiles'
+
+/** The server answers no larger box of rocks. */
+const widestRockBox = 0.0299
+
+/** Tiles of a set in each direction: an edit copies one set, and every look at the map asks them all. */
+const tilesOfSet = 2
+
+const setsOfBlock = rememberedOf((block: TreeBlock, toCanvas: Projector): TreeSet[] => {
+  const groups = new Map<string, TreeTileRow[]>()
+  for (const row of rowsOfBlock(block)) {
+    const key = [row.tileY, row.tileX].map(place => Math.floor(place / tilesOfSet)).join()
+    const rows = groups.get(key)
+    if (rows) rows.push(row)
+    else groups.set(key, [row])
+  }
+  return [...groups.values()].map(rows => treeSetFromTiles(rows, toCanvas))
+})
+
+const outsideCanvas = rememberedOf((set: TreeSet, box: AxisBox) =>
+  removeTreesAt(set, (x, y) => isInBox([x, y], box)),
+)
+
+export function rockBox({ center, outputCrs, canvasSize }: Frame): LonLatBox {
+  const unproject = makeCanvasUnprojector({ center, outputCrs }, canvasSize)
+  const nearCenter = (lon: number) => longitudeNear(lon, center[0])
+  const [west, south] = unproject(0, canvasSize)
+  const [east, north] = unproject(canvasSize, 0)
+  const halfWidth = Math.min(widestRockBox, nearCenter(east) - nearCenter(west)) / 2
+  const halfHeight = Math.min(widestRockBox, north - south) / 2
+  const [lon, lat] = [(nearCenter(west) + nearCenter(east)) / 2, (south + north) / 2]
+  return {
+    minLon: lon - halfWidth,
+    maxLon: lon + halfWidth,
+    minLat: lat - halfHeight,
+    maxLat: lat + halfHeight,
+  }
+}
+
+/** Plants stand where the built course and the running game have them: they move with the map's data. */
+export function plantPlaces(frame: Frame) {
+  const { toCanvas, toLonLat } = datumConverter(frame, 'source')
+  return {
+    toCanvas: (lon: number, lat: number): Point => toCanvas([lon, lat]),
+    toLonLat: (x: number, y: number): Point => toLonLat([x, y]),
+  }
+}
+
+const layerChangesOf = ({ map }: Pick<DraftContent, 'map'>): readonly LayerChange[] =>
+  batchesInForce(map).flatMap(layerOpsOnly)
+
+const isAreaEdit = ({ op }: { op: string }) => op.startsWith('area')
+
+export function useCoursePlants(
+  courseId: string,
+  frame: Frame | null | undefined,
+  draft: readonly LayerChange[],
+  ownTrees: boolean,
+) {
+  const place = useMemo(
+    () =>
+      frame
+        ? {
+            ...plantPlaces(frame),
+            canvas: canvasBox(frame.canvasSize, frame.outerCanvasSize),
+            rockBox: rockBox(frame),
+            areaBox: outerLonLatBox(frame),
+          }
+        : null,
+    [frame],
+  )
+  const [{ treeChanges, rockChanges, areaEdits, applyTreeEditsToSets, foldAreas }] = useState(
+    () => ({
+      treeChanges: steadyList<LayerChange>(),
+      rockChanges: steadyList<LayerChange>(),
+      areaEdits: steadyList<ReturnType<typeof treeEditsOf>[number]>(),
+      applyTreeEditsToSets: treeSetEditor(),
+      foldAreas: remembered(foldTreeAreaOps),
+    }),
+  )
+  const blocks = useTreeBlocks(courseId, frame)
+  const treeEdits = treeChanges(draft.filter(({ op }) => op === 'tree'))
+  const trees = useMemo(() => {
+    if (!place) return []
+    const sets = blocks.flatMap(block => setsOfBlock(block, place.toCanvas))
+    const shared = ownTrees ? sets.map(set => outsideCanvas(set, place.canvas)) : sets
+    return applyTreeEditsToSets(shared, treeEdits, place.toCanvas)
+  }, [blocks, place, ownTrees, applyTreeEditsToSets, treeEdits])
+
+  const { data: rockAnswer, dataUpdatedAt: rocksReadAt } = useRocksQuery(courseId, place?.rockBox)
+  const changedRocks = useWithSubmitted(useDraft(layerChangesOf), layerChangesOf, rocksReadAt)
+  const rockEdits = rockChanges(changedRocks.filter(({ op }) => op === 'rock'))
+  const rocks = useMemo(
+    () =>
+      place
+        ? applyRockEdits(rockAnswer?.rocks ?? [], rockEdits).map((rock): ShownRock => {
+            const [x, y] = place.toCanvas(rock.lon, rock.lat)
+            return { kind: 'rock', x, y, d: rock.diameterM, rock }
+          })
+        : [],
+    [place, rockAnswer, rockEdits],
+  )
+
+  const { data: areaAnswer, dataUpdatedAt: areasReadAt } = useTreeAreas(
+    courseId,
+    place?.areaBox ?? null,
+  )
+  const changedAreas = useWithSubmitted(useDraft(layerChangesOf), layerChangesOf, areasReadAt)
+  const storedAreas = areaAnswer?.areas ?? noAreas
+  const areas = foldAreas(storedAreas, areaEdits(treeEditsOf(changedAreas).filter(isAreaEdit)))
+  const areaShapes = useMemo(
+    () => (place ? treeAreaShapes(areas, place.toCanvas, treeAreasLayerId) : []),
+    [areas, place],
+  )
+  return { place, trees, rocks, storedAreas, areas, areaShapes }
+}
+
+const noAreas: never[] = []
