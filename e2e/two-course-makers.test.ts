@@ -102,10 +102,12 @@ test('two course makers meet on one course, and neither loses a change', async (
   await pia.submitted(2)
 
   await sam.submit()
+  // Nothing can be sent of a shape that is gone, so that is asked first.
+  await sam.settle('Bunker 2 · now deleted', 'Keep theirs')
+  await sam.submit()
   await sam.draft.getByText('Green 1 · now reshaped').waitFor()
   await sam.settle('Green 1', 'Keep theirs')
   await sam.settle('Green 2', 'Use mine')
-  await sam.settle('Bunker 2 · now deleted', 'Keep theirs')
   await sam.submit('Greens further down')
   await sam.submitted(3)
   await Promise.all([pia.close(), sam.close()])
