@@ -84,7 +84,7 @@ function* strokesOf({ golf, rows }: Course): Generator<Stroke> {
   }
   for (const [kind, [colour, grain]] of golfColours) {
     for (const shape of golf) {
-      if (shape.kind !== kind) continue
+      if (shape.kind !== kind || shape.removed) continue
       const rings = shape.rings.map(({ points }) => points.map(mercator))
       if (rings.flat().length > 2) yield strokeOf(rings, colour, grain)
     }
