@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises'
+import { readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { InstallState } from '../../bridge/types/sync'
 import { writeFileAtomically } from '../files/atomic-write'
@@ -88,6 +88,8 @@ export async function readInstallState(installDir: string): Promise<InstallState
 
 async function readJson<T>(path: string): Promise<T | null> {
   try {
+    // A folder that was copied from somebody may hold a pipe, and reading that would never end.
+    if (!(await stat(path)).isFile()) return null
     return JSON.parse(await readFile(path, 'utf8'))
   } catch {
     return null
