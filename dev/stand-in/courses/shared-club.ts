@@ -20,12 +20,14 @@ export const clubField = ({ towns }: State, club: Club, field: ClubField): strin
 
 type Cell = Pick<FieldChange, 'rowId' | 'field' | 'value'>
 
-export function changeClub({ courses, towns }: State, { rowId, field, value }: Cell) {
-  // Courses that have left it may come back.
-  const clubs = courses.flatMap(({ club, formerClubs }) => [club, ...formerClubs])
-  const club = clubs.find(({ id }) => id === rowId)
+/** Also one that its courses have left: they may come back. */
+export const findClub = ({ courses }: State, clubId: unknown): Club | undefined =>
+  courses.flatMap(({ club, formerClubs }) => [club, ...formerClubs]).find(({ id }) => id === clubId)
+
+export function changeClub(state: State, { rowId, field, value }: Cell) {
+  const club = findClub(state, rowId)
   if (!club) return
-  if (field === 'cityId') club.city = towns.find(({ id }) => id === value)?.name ?? ''
+  if (field === 'cityId') club.city = state.towns.find(({ id }) => id === value)?.name ?? ''
   else Object.assign(club, { [field]: value ?? '' })
 }
 

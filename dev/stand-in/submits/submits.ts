@@ -1,7 +1,7 @@
 /** The player's draft of a course, its submission and the versions that come of it. */
 import { randomUUID } from 'node:crypto'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
-import { changeClub, findClubConflicts } from '../courses/shared-club'
+import { changeClub, findClub, findClubConflicts } from '../courses/shared-club'
 import { Refusal } from '../refusal'
 import type { RouteGroup } from '../routing'
 import type { State } from '../state'
@@ -112,7 +112,7 @@ function changeDirectory(state: State, course: Course, change: DraftChange) {
   }
   if (change.op === 'field' && change.table === 'clubs') changeClub(state, change)
   if (change.op === 'field' && change.field === 'clubId') {
-    moveTo(state.courses.find(({ club }) => club.id === change.value)?.club)
+    moveTo(findClub(state, change.value))
   }
 }
 
