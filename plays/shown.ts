@@ -55,8 +55,9 @@ function inOrderOf({ points: [first] }: Thing, other: Thing): Thing {
 const isNear = (a: readonly Point[], b: readonly Point[], reach: number) =>
   a.length === b.length && a.every((point, index) => distance(point, b[index]!) < reach)
 
+/** Empty text says nothing. */
 const textOf = (value: unknown) => {
-  const text = JSON.stringify(value ?? null)
+  const text = JSON.stringify(value === '' ? null : (value ?? null))
   return text.length > 60 ? `${text.slice(0, 60)}…` : text
 }
 

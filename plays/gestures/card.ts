@@ -5,7 +5,7 @@ import { addTee, discardTee } from '../../ui/studio/record/added-tees'
 import { backNineKeys, isFilled, isNineHoleCard } from '../../ui/studio/record/record-cells'
 import { isComboTee, shownYardage, storedTeePar, teeName } from '../../ui/studio/record/tee-list'
 import type { Gesture } from '../gesture'
-import { neighbour } from '../played-course'
+import { neighbour, playedCourse } from '../played-course'
 import type { Player } from '../player'
 import { cardOf, holeFields, ratings } from '../shown-card'
 
@@ -63,7 +63,7 @@ export const cardGestures: Record<string, Gesture> = {
   },
   'choose the club': (player, pick) => {
     const { course } = cardOf(player.studio).card
-    const value = pick([newClubRowId, course.clubId ?? null, neighbour.club.id])
+    const value = pick([newClubRowId, playedCourse.club.id, neighbour.club.id])
     type(player, { table: 'courses', rowId: course.id, field: 'clubId' }, value, course.clubId)
     const name = { table: 'clubs', rowId: newClubRowId, field: 'name' }
     if (value === newClubRowId) type(player, name, 'A new club')
