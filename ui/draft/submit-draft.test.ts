@@ -303,6 +303,18 @@ test('holes past the ninth go in though somebody else has filled in nine meanwhi
   ])
 })
 
+test('what was typed for a hole that somebody else has added meanwhile goes to that hole', async () => {
+  const { read, store, client, page, posted } = await openDraft()
+  store.setCard(cardWith('White'))
+  read().setDraft({ table: 'holes', rowId: 'newhole:1', field: 'par', value: 5 }, null)
+  const id = '00000000-0000-4000-8000-000000000001'
+  const ask = client.getEditorDraft
+  client.getEditorDraft = async () => ({ ...(await ask()), revision: '9' })
+  page.readAgain = async () => store.setCard(cardWith('White', [{ id, number: 1 }]))
+  await read().submit('')
+  expect(posted[0]!.changeset.changes).toMatchObject([{ op: 'field', rowId: id, value: 5 }])
+})
+
 test("a tee's box stays its own when somebody else renames the tee", async () => {
   const { read, store } = await openDraft()
   store.setCard(cardWith('White'))
