@@ -141,6 +141,7 @@ test('a star stays turned when a search that was asked before answers late', asy
   })
   await section.search('heath')
   await section.until(() => section.asked.filter(one => one.endsWith('/search')).length > 2, 'it')
+  await section.until(() => star() !== null, 'the rows from before')
   await section.click(star())
   await section.until(() => isStarred, 'the star to be kept')
   await act(async () => answerLate())
