@@ -115,6 +115,7 @@ test('a star turns at once, and back when the server is away', async () => {
     'GET /api/directory/search': url =>
       isAway ? away() : answers['GET /api/directory/search']!(url, {}),
   })
+  await section.until(() => star() !== null, 'the rows from before')
   await section.click(star())
   // In the results, and in the favourites above them.
   expect(starred()).toBe(2)
@@ -173,6 +174,7 @@ test('a star is as the server keeps it when a search answers while that is still
   })
   await section.search('heath')
   await section.until(() => section.asked.filter(one => one.endsWith('/search')).length > 2, 'it')
+  await section.until(() => star() !== null, 'the rows from before')
   await section.click(star())
   answerSearch()
   await section.until(() => starred() === 0, 'the earlier answer')
