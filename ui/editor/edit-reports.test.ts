@@ -73,6 +73,17 @@ test('an older document takes in what was edited meanwhile', () => {
   expect(heard).toHaveLength(1)
 })
 
+test("an edit that the host refuses gives way to the host's last document", async () => {
+  const { state, dispatch, heard, reports } = hostedEditor()
+  const before = state().features
+  dispatch(move('a'))
+  await Promise.resolve()
+  reports.restoreDocument()
+  expect(state().features).toEqual(before)
+  await Promise.resolve()
+  expect(heard).toHaveLength(1)
+})
+
 test('an editor closed in the middle of a drag still tells of it', () => {
   const { dispatch, heard, end } = hostedEditor()
   dispatch(startDrag)

@@ -16,6 +16,7 @@ type Callbacks = Pick<EditorBodyInputs, 'onFeaturesEdited' | 'onOverlaysChange'>
 export class EditReports {
   private features: LayoutFeature[]
   private overlays: ImageryOverlay[]
+  private document: EditorDocument | null = null
   private heldDocument: EditorDocument | null = null
   private heldOverlays: readonly ImageryOverlay[] | null = null
   private isDue = false
@@ -65,8 +66,13 @@ export class EditReports {
   }
 
   replaceDocument(document: EditorDocument) {
+    this.document = document
     this.heldDocument = document
     this.flush()
+  }
+
+  restoreDocument() {
+    if (this.document) this.replaceDocument(this.document)
   }
 
   setCustomOverlays(overlays: readonly ImageryOverlay[]) {

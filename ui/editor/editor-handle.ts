@@ -21,6 +21,7 @@ export function editorHandle(
     pendingShapeChanges: () => saving.pendingShapeChanges(),
     isDrawing: () => getState().activePoints.length > 0,
     fit: () => viewport.set(wholeView),
+    restoreDocument: () => reports.restoreDocument(),
     selectFeature: featureId =>
       dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' }),
     selectFeatures(featureIds) {

@@ -155,6 +155,8 @@ export interface SplineEditorHandle {
   /** A shape is begun and not closed yet. */
   isDrawing(): boolean
   fit(): void
+  /** In place of an edit that the host has not taken. */
+  restoreDocument(): void
   selectFeature(id: string | null): void
   /** With those that are. False while none is there yet: a new document waits for the end of a drag. */
   selectFeatures(ids: readonly string[]): boolean

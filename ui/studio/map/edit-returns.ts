@@ -1,6 +1,6 @@
 /**
  * The map editor shows an edit at once, and hears of an undo by the document that follows. When the
- * draft has the same shapes before and after, no other document comes: it must be given anew.
+ * draft has the same shapes before and after, or refuses the edit, no other comes: the last must return.
  */
 export function createEditReturns() {
   let isAhead = false

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { lookTreeMix } from '../../../course/catalogs/look/course-look'
 import { onTurfTest } from '../../../course/catalogs/surfaces/turf-test'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
@@ -94,12 +94,11 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const groups = useMemo(() => buildStepGroups(steps, shapes), [steps, shapes])
   const own = useMemo(() => stepFeatureIds(groups, step.id), [groups, step])
 
-  // Another object for the same course gives the editor back what an edit could not change.
   const [refused, setRefused] = useState<{ reason: string | null }>({ reason: null })
   const stepAreas = hasTrees ? areas : noAreas
   const document = useMemo(
-    () => refused && mapStepDocument(shapes, step, own, doc.sharedShapes, stepAreas),
-    [shapes, step, own, doc.sharedShapes, stepAreas, refused],
+    () => mapStepDocument(shapes, step, own, doc.sharedShapes, stepAreas),
+    [shapes, step, own, doc.sharedShapes, stepAreas],
   )
   const { treeCount } = course
   const stepGroups = useMemo(
@@ -139,10 +138,10 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   )
 
   const [returns] = useState(createEditReturns)
-  useEffect(() => {
-    // An edit undone before the map was built with it leaves the shapes as they were.
-    if (returns.mustReturn(document, course.isUpToDate)) setRefused(before => ({ ...before }))
-  }, [returns, document, course.isUpToDate])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an edit that is refused brings no document
+  useLayoutEffect(() => {
+    if (returns.mustReturn(document, course.isUpToDate)) editor.current?.restoreDocument()
+  }, [returns, document, course.isUpToDate, refused])
 
   useLeaveGuard({
     isDirty: () => editor.current?.isDrawing() ?? false,
