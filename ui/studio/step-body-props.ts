@@ -8,7 +8,7 @@ export type StepBodyProps = {
   step: GuideStep
   /** Those of this course. */
   steps: readonly GuideStep[]
-  /** Its `doc` and `shapes` are there when the row says `needsMap`. */
+  /** Without `doc` and `shapes` while they are on their way: a step that needs them says so itself. */
   course: CourseMapEditor
   /** Finishes the step and opens the next. */
   done(): void

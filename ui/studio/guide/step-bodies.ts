@@ -10,7 +10,7 @@ import type { StepBodyProps } from '../step-body-props'
 
 export type StepBody = {
   Body: ComponentType<StepBodyProps>
-  /** The step cannot be shown before the course's map is ready. */
+  /** The step has nothing to show for a course without a map. */
   needsMap?: true
   /** The parts of the draft that undo and redo are about there; without them, the map's. */
   undoes?: readonly EditedPart[]
