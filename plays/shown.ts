@@ -39,7 +39,8 @@ const reachM = 0.03
 /** Curves are fitted anew with what lies beside them. */
 const mostBendM = 0.5
 
-const distance = (a: Readonly<Point>, b: Readonly<Point>) => Math.hypot(a[0] - b[0], a[1] - b[1])
+export const distance = (a: Readonly<Point>, b: Readonly<Point>) =>
+  Math.hypot(a[0] - b[0], a[1] - b[1])
 
 /** The same outline may begin at another node, and a line at its other end. */
 function inOrderOf({ points: [first] }: Thing, other: Thing): Thing {

@@ -19,6 +19,7 @@ import { renameEdits } from '../../ui/studio/map/map-shape-list'
 import { copyBlockReason } from '../../ui/studio/map/map-step-edits'
 import type { Gesture, PickOne } from '../gesture'
 import type { Player } from '../player'
+import { distance } from '../shown'
 
 const mapSteps = guideSteps.filter(({ id }) =>
   ['golf', 'landcover', 'houses', 'roads'].includes(id),
@@ -31,7 +32,6 @@ const isArea = ({ renderType = 'polygon' }: LayoutFeature) => renderType === 'po
 const hasNodes = ({ renderType }: LayoutFeature) => renderType !== 'point'
 const isDrawnAnew = (shape: LayoutFeature) => copyBlockReason([shape]) === null
 const middle = ({ points }: LayoutFeature) => ringCentroid(points)
-const distance = (a: Point, b: Point) => Math.hypot(a[0] - b[0], a[1] - b[1])
 
 const stepsOf = ({ editor }: Player) =>
   new Map(

@@ -26,6 +26,9 @@ const isNewYardageRef = (rowId: string) => rowId.startsWith(newYardagePrefix)
 
 /** The ids of rows that exist only in the draft. */
 export const newTeeRef = (count: number) => `new:${count}`
+/** The row of a tee that the draft adds, and those of its yardages. */
+export const isOfNewTee = (teeRef: string, rowId: string) =>
+  rowId === teeRef || rowId.startsWith(`${teeRef}/`)
 /** Gives one after the other that none of these is. */
 export function freeTeeRows(taken: readonly string[]) {
   let count = 0

@@ -2,7 +2,7 @@
 
 import type { TeeCells } from '../card/card-drafts-from-changes'
 import { type CardDrafts, draftedTeeName } from '../card/card-rows'
-import { cardDraftKey, freeTeeRows } from '../changes/card-draft-keys'
+import { cardDraftKey, freeTeeRows, isOfNewTee } from '../changes/card-draft-keys'
 import type { DraftContent } from './draft-content'
 
 /** Stored on players' machines under these names. */
@@ -11,11 +11,9 @@ export type UnnamedTees = { drafts: CardDrafts; addedRows: readonly string[] }
 /** Null when each has a name. */
 export function unnamedTeesOf({ editedCells, addedRows }: TeeCells): UnnamedTees | null {
   const rows = addedRows.filter(row => !draftedTeeName(editedCells, row))
-  const cells = [...editedCells].filter(([, { rowId }]) => rows.some(row => isOf(row, rowId)))
+  const cells = [...editedCells].filter(([, { rowId }]) => rows.some(row => isOfNewTee(row, rowId)))
   return rows.length > 0 ? { addedRows: rows, drafts: new Map(cells) } : null
 }
-
-const isOf = (row: string, rowId: string) => rowId === row || rowId.startsWith(`${row}/`)
 
 /** The draft with the tees that were begun in the other one, after its own. */
 export function withUnnamedTees(content: DraftContent, unnamed: UnnamedTees | null): DraftContent {
@@ -26,7 +24,7 @@ export function withUnnamedTees(content: DraftContent, unnamed: UnnamedTees | nu
   const rows = addedRows.map(row => {
     const next = content.addedRows.includes(row) ? free() : row
     for (const draft of drafts.values()) {
-      if (!isOf(row, draft.rowId)) continue
+      if (!isOfNewTee(row, draft.rowId)) continue
       const moved = { ...draft, rowId: next + draft.rowId.slice(row.length) }
       cells.set(cardDraftKey(moved), moved)
     }

@@ -5,6 +5,7 @@ import { type CardDraft, draftedTeeName } from '../card/card-rows'
 import {
   backNineAddedField,
   isNewHoleRef,
+  isOfNewTee,
   newClubRowId,
   parseNewYardageRef,
 } from '../changes/card-draft-keys'
@@ -168,7 +169,7 @@ function withoutCardLine(content: DraftContent, { change, origin }: DraftLine): 
         id => draftedTeeName(content.editedCells, id) === change.name,
       )
       const addedRows = content.addedRows.filter(id => id !== row)
-      const isOwn = ({ rowId }: CardDraft) => rowId === row || rowId.startsWith(`${row}/`)
+      const isOwn = ({ rowId }: CardDraft) => row !== undefined && isOfNewTee(row, rowId)
       return withPart(withoutCells(isOwn), 'addedRows', addedRows)
     }
     default:

@@ -1,4 +1,4 @@
-import { newTeeRef } from '../../../course/draft/changes/card-draft-keys'
+import { isOfNewTee, newTeeRef } from '../../../course/draft/changes/card-draft-keys'
 import type { CourseDraft } from '../../draft/course-draft'
 import { nextAddedRow } from './tee-list'
 
@@ -23,6 +23,5 @@ export function discardTee(
   teeId: string,
 ) {
   setAddedRows(addedRows.filter(id => id !== teeId))
-  const isOwn = (rowId: string) => rowId === teeId || rowId.startsWith(`${teeId}/`)
-  drop(...[...editedCells].flatMap(([key, { rowId }]) => (isOwn(rowId) ? key : [])))
+  drop(...[...editedCells].flatMap(([key, { rowId }]) => (isOfNewTee(teeId, rowId) ? key : [])))
 }
