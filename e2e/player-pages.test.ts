@@ -13,16 +13,18 @@ test('a player opens a club while figures arrive, watches a swing that the game 
   const clips = join(home, '.config/Epic/TeskGolf-Local/Saved/SwingClips/Round 2')
   await mkdir(install, { recursive: true })
   await mkdir(clips, { recursive: true })
-  const manifest = { version: 'v1', entrypoint: 'TeskGolf.sh', files: [] }
-  await writeFile(join(install, '.qzmanifest.json'), JSON.stringify(manifest))
   await writeFile(join(install, 'TeskGolf.sh'), '#!/bin/sh\necho "$@" > started\n')
   await chmod(join(install, 'TeskGolf.sh'), 0o755)
 
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
+  const feed = `${server.address}/feed`
+  // Rounds wait for an update of the game.
+  const latest = await fetch(`${feed}/game-manifests/Linux/1.4.0.json`)
+  await writeFile(join(install, '.qzmanifest.json'), await latest.text())
   const { page, close } = await startLauncher({
     home,
-    environment: { TESKGOLF_API_URL: server.address, GAME_FEED_URL: `${server.address}/feed` },
+    environment: { TESKGOLF_API_URL: server.address, GAME_FEED_URL: feed },
   })
   await signIn(page)
   await page.getByRole('button', { name: 'Pia Player' }).waitFor()

@@ -132,10 +132,10 @@ test.runIf(process.platform === 'linux')(
   'a launcher ends though a disk never answers',
   async () => {
     const home = await newHome()
-    const game = join(home, '.config/tesk-golf-launcher-local/TeskGolf')
-    await mkdir(game, { recursive: true })
-    // Nobody ever writes to the other end.
-    execFileSync('mkfifo', [join(game, '.qzmanifest.json')])
+    const notes = join(home, '.config/tesk-golf-launcher-local/work-in-projects')
+    await mkdir(notes, { recursive: true })
+    // Read at each start. Nobody ever writes to the other end.
+    execFileSync('mkfifo', [join(notes, 'note')])
     const launcher = await startLauncher({ home })
     await launcher.close()
     // It would be in the way of the next one.
