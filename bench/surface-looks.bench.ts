@@ -1,10 +1,10 @@
-import { resolveBunkerProfile } from '../course/catalogs/surfaces/bunker-profile'
 import { digProfileAttribute } from '../course/catalogs/surfaces/dig-profile-attribute'
 import { resolveGroundSettings } from '../course/catalogs/surfaces/ground-settings'
 import { surfacePaintOrder } from '../course/catalogs/surfaces/paint-order'
 import { classifySurface, surfaceStyleKey } from '../course/catalogs/surfaces/surface-classes'
 import { surfacePalette } from '../course/catalogs/surfaces/surface-palette'
 import type { Point } from '../course/geometry/point'
+import { resolveBunkerProfile } from '../course/layout/bunkers/bunker-profile'
 
 const shapeCount = 5_000
 

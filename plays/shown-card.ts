@@ -1,7 +1,7 @@
 /** The course's card and club, as the studio shows them. */
 import type { DraftContent } from '../course/draft/content/draft-content'
 import { laidOver } from '../ui/draft/use-with-submitted'
-import { draftValue, recordHoles } from '../ui/studio/record/record-cells'
+import { draftValue, recordHoles } from '../ui/studio/card/record-cells'
 import {
   isComboTee,
   listTees,
@@ -10,7 +10,7 @@ import {
   shownYardage,
   teeColour,
   teeName,
-} from '../ui/studio/record/tee-list'
+} from '../ui/studio/card/tee-list'
 import { neighbour, playedCourse } from './played-course'
 import { placeless, type Shown, type Thing } from './shown'
 import type { Studio } from './studio'

@@ -2,7 +2,7 @@
  * Lays the ground settings of a course onto the shapes they hold for, where the builder looks
  * for them. A shape's own setting wins over the course's.
  */
-import { bunkerExtraDepthFromDepth } from '../catalogs/surfaces/bunker-profile'
+
 import {
   bunkerDepthColumns,
   type GroundSettingColumn,
@@ -11,6 +11,7 @@ import {
 } from '../catalogs/surfaces/ground-settings'
 import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
 import { collectPointListRefs } from '../sources/document/source-refs'
+import { bunkerExtraDepthFromDepth } from './bunkers/bunker-profile'
 
 type UsableSetting = GroundSettingColumn & { value: unknown; shape?: string }
 

@@ -1,9 +1,9 @@
 /** What a player fills in on the card, and of the club. */
 import { backNineAddedField, newClubRowId } from '../../course/draft/changes/card-draft-keys'
 import type { CardField, CardValue } from '../../course/draft/changes/draft-change'
-import { addTee, discardTee } from '../../ui/studio/record/added-tees'
-import { backNineKeys, isFilled, isNineHoleCard } from '../../ui/studio/record/record-cells'
-import { isComboTee, shownYardage, storedTeePar, teeName } from '../../ui/studio/record/tee-list'
+import { addTee, discardTee } from '../../ui/studio/card/added-tees'
+import { backNineKeys, isFilled, isNineHoleCard } from '../../ui/studio/card/record-cells'
+import { isComboTee, shownYardage, storedTeePar, teeName } from '../../ui/studio/card/tee-list'
 import type { Gesture } from '../gesture'
 import { neighbour, playedCourse } from '../played-course'
 import type { Player } from '../player'

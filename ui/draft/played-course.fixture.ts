@@ -7,7 +7,7 @@ import type { AddTee, DraftChange } from '../../course/draft/changes/draft-chang
 import { layoutElementKey } from '../../course/draft/changes/layout-ops'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { EditableCard } from '../../server/types/directory-course'
-import { newCourseCard } from '../studio/record/record-cells'
+import { newCourseCard } from '../studio/card/record-cells'
 
 export type Values = Readonly<Record<string, string>>
 

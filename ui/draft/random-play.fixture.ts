@@ -19,12 +19,12 @@ import {
   readDraft,
 } from '../../dev/stand-in/submits/draft-rules'
 import type { ChangesetRecord } from '../../server/types/directory-course'
+import { recordHoles } from '../studio/card/record-cells'
+import { listTees, nextAddedRow, teeName } from '../studio/card/tee-list'
 import { createLayoutEditor } from '../studio/holes/layout-editor'
 import { nextPinDay } from '../studio/holes/pin-choices'
 import { newId } from '../studio/look/ground-setting-edits'
 import { mapEdits } from '../studio/map/map-edits'
-import { recordHoles } from '../studio/record/record-cells'
-import { listTees, nextAddedRow, teeName } from '../studio/record/tee-list'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { createDraftStore } from './draft-store'
 import {

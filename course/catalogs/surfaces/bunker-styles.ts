@@ -15,6 +15,12 @@ export interface BunkerStyle {
 
 export type BunkerStyleId = 'links' | 'heathland' | 'parkland' | 'flashed' | 'desert' | 'municipal'
 
+export interface BunkerSettings {
+  style: BunkerStyleId
+  lipCm: number
+  extraDepthM?: number
+}
+
 /** In the order of the style choice. */
 export const bunkerStyles: Readonly<Record<BunkerStyleId, BunkerStyle>> = {
   links: {

@@ -3,8 +3,8 @@
  * or for one shape.
  */
 import { isPlainObject } from '../json-value'
-import type { BunkerSettings } from './bunker-profile'
 import {
+  type BunkerSettings,
   type BunkerStyleId,
   bunkerRanges,
   bunkerStyles,

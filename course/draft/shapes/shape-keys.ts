@@ -1,5 +1,5 @@
 /** By what the studio knows a built shape, what players called it, and the look of its bunkers. */
-import type { BunkerSettings } from '../../catalogs/surfaces/bunker-profile'
+import type { BunkerSettings } from '../../catalogs/surfaces/bunker-styles'
 import {
   type GroundSetting,
   groundSettingDefaults,

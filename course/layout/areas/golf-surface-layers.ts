@@ -2,7 +2,7 @@
  * The layers of the golf surfaces in paint order: roughs, fairways, tees, bunkers, greens and
  * what belongs to them, each followed by the islands of rough within it.
  */
-import { resolveBunkerProfile } from '../../catalogs/surfaces/bunker-profile'
+
 import { surfaceWord } from '../../catalogs/surfaces/surface-classes'
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
 import { MostlyInside } from '../../geometry/mostly-inside'
@@ -11,6 +11,7 @@ import { markTracedRing, ringLookOf, ringOsmRef } from '../../sources/document/s
 import { emptyGolf } from '../../sources/golf/golf-stage'
 import type { GolfIslands, LandcoverRing, OsmGolf } from '../../sources/map/map-context'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
+import { resolveBunkerProfile } from '../bunkers/bunker-profile'
 import { type CurveFit, fitOffsetBand, fitPolygonCurve, fitTeeCurve } from '../curve-fitting'
 import { isOnPineStraw } from '../layer-order'
 import { clippedRing, clippedRings } from './clipped-ring'

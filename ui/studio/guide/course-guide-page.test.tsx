@@ -3,7 +3,7 @@ import { act } from 'react'
 import { Route, Routes } from 'react-router'
 import { expect, test, vi } from 'vitest'
 import { openAt, testAccount } from '../../frame/test-app'
-import { newCourseCard } from '../record/record-cells'
+import { newCourseCard } from '../card/record-cells'
 import CourseGuidePage from './course-guide-page'
 
 test.each([

@@ -14,10 +14,10 @@ import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { onFirstClick } from '../../kit/second-click'
 import type { ViewerArea } from '../../terrain/viewer-area'
+import { parentCourseCell } from '../card/course-section'
+import { TownPicker } from '../card/town-picker'
+import type { ClubPlace, HeldPlace } from '../card/use-place'
 import { guideAddress } from '../guide-address'
-import { parentCourseCell } from '../record/course-section'
-import { TownPicker } from '../record/town-picker'
-import type { ClubPlace, HeldPlace } from '../record/use-place'
 import styles from './find-course-page.module.css'
 
 const typingMs = 300

@@ -7,7 +7,7 @@ import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
 import { SimilarCourseError } from '../../draft/submit-draft'
 import { DraftContext } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
-import { parentCourseCell } from '../record/course-section'
+import { parentCourseCell } from '../card/course-section'
 import NewCoursePage from './new-course-page'
 
 const cell = (field: string, value: string) => {

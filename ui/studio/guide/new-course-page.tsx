@@ -17,10 +17,10 @@ import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import type { ViewerArea } from '../../terrain/viewer-area'
+import { parentCourseCell } from '../card/course-section'
+import type { RecordSection } from '../card/record-step-check'
+import { usePlace } from '../card/use-place'
 import { guideAddress } from '../guide-address'
-import { parentCourseCell } from '../record/course-section'
-import type { RecordSection } from '../record/record-step-check'
-import { usePlace } from '../record/use-place'
 import { FindCoursePage, townCell } from './find-course-page'
 import { forgetProgress, useGuidedProgress } from './guided-progress'
 import styles from './new-course-page.module.css'
@@ -31,7 +31,7 @@ import { StudioStepHeader } from './step-header'
 import { useStepBlock } from './use-step-block'
 
 const CourseRecordEditor = lazyPage(async () => ({
-  default: (await import('../record/course-record-editor')).CourseRecordEditor,
+  default: (await import('../card/course-record-editor')).CourseRecordEditor,
 }))
 
 /** Adds a course or a practice facility to the directory, step by step. */

@@ -5,7 +5,7 @@
 import type { ComponentType } from 'react'
 import { cardParts, type EditedPart, layoutParts } from '../../../course/draft/undo/edit-notes'
 import { lazyPage } from '../../frame/lazy-page'
-import RecordStep from '../record/record-step'
+import RecordStep from '../card/record-step'
 import type { StepBodyProps } from '../step-body-props'
 
 export type StepBody = {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import type { EditableCard } from '../../../server/types/directory-course'
-import { newCourseCard } from '../record/record-cells'
+import { newCourseCard } from '../card/record-cells'
 import { stepStatusLines, terrainGateReason } from './step-status'
 
 type CourseFields = Partial<EditableCard['course']>

@@ -1,21 +1,16 @@
-import type { Point } from '../../geometry/point'
-import { bunkerFaceBearing } from './bunker-face-bearing'
 import {
+  type BunkerSettings,
   type BunkerStyleId,
   bunkerRanges,
   bunkerStyles,
   defaultBunkerStyle,
   isBunkerStyle,
   isRevetted,
-} from './bunker-styles'
+} from '../../catalogs/surfaces/bunker-styles'
+import { type DigProfile, digProfileDefaults } from '../../catalogs/surfaces/dig-profile'
+import type { Point } from '../../geometry/point'
+import { bunkerFaceBearing } from './bunker-face-bearing'
 import { type BunkerVariation, bunkerKeyOf, bunkerVariationOf } from './bunker-variation'
-import { type DigProfile, digProfileDefaults } from './dig-profile'
-
-export interface BunkerSettings {
-  style: BunkerStyleId
-  lipCm: number
-  extraDepthM?: number
-}
 
 export interface BunkerSurroundings {
   greens: readonly (readonly Point[])[]
