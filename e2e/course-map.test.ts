@@ -214,8 +214,9 @@ test('a picture that is lined up stays so when the terrain is rebuilt meanwhile'
   await openStep(page, 'align', 'Shaded ground (lidar)')
 
   const map = page.getByRole('application', { name: 'Course map' })
-  const drag = async (picture: string, x: number, y: number) => {
-    await page.getByRole('button', { name: `Locked: ${picture}` }).click()
+  const unlock = (picture: string) =>
+    page.getByRole('button', { name: `Locked: ${picture}`, exact: true }).click()
+  const drag = async (x: number, y: number) => {
     const box = (await map.boundingBox())!
     const [left, top] = [box.x + box.width / 2, box.y + box.height / 2]
     await page.mouse.move(left, top)
@@ -223,9 +224,12 @@ test('a picture that is lined up stays so when the terrain is rebuilt meanwhile'
     await page.mouse.move(left + x, top + y, { steps: 4 })
     await page.mouse.up()
   }
-  await drag('Google', 20, 0)
+  await unlock('Google')
+  await drag(20, 0)
   await expect.poll(() => draftOf(page).innerText()).toContain('1 change,')
 
+  await unlock('Bing')
+  const mapBefore = await map.elementHandle()
   build++
   // The course is read again after a revert.
   await page.getByRole('button', { name: 'History' }).click()
@@ -234,7 +238,7 @@ test('a picture that is lined up stays so when the terrain is rebuilt meanwhile'
   await page.getByRole('button', { name: 'Revert version 46' }).click()
   await page.getByText('reverted, as a new version.').waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'Locked: Google' }).waitFor()
-  await drag('Bing', 0, 20)
+  await mapBefore!.waitForElementState('hidden')
+  await drag(0, 20)
   await expect.poll(() => draftOf(page).innerText()).toContain('3 changes,')
 })

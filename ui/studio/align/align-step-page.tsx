@@ -1,4 +1,12 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type Dispatch,
+  type SetStateAction,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { SourceEdit } from '../../../course/sources/document/document'
 import type { MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
 import { useDraft } from '../../draft/use-draft'
@@ -48,6 +56,8 @@ const draftedToM = 0.01
 
 /** Lines up the pictures, the map's shapes and the canopy's trees with the shaded ground. */
 export default function AlignStepPage(props: StepBodyProps) {
+  const [looks, setLooks] = useState<Looks>(new Map())
+  const [unlocked, setUnlocked] = useState<string | null>(null)
   const { doc, shapes } = props.course
   if (!doc || !shapes) return <MapLoading />
   if (!doc.canvas) {
@@ -58,14 +68,26 @@ export default function AlignStepPage(props: StepBodyProps) {
       </p>
     )
   }
-  // Rebuilt terrain has pictures and places of its own: moves of those before mean nothing there.
+  // Rebuilt terrain has pictures and places of its own: moves of those before mean nothing there. Only
+  // what is shown and unlocked stays, as the player may be about to drag it.
   const ground = hillshadeKeyOf(canvasForFrame(doc.frame, doc.canvas) ?? doc.canvas)
-  return <AlignStep key={ground} {...props} doc={doc} canvas={doc.canvas} />
+  const layers = { looks, setLooks, unlocked, setUnlocked }
+  return <AlignStep key={ground} {...props} {...layers} doc={doc} canvas={doc.canvas} />
 }
 
-type Props = StepBodyProps & { doc: ReadyCourseEditorDoc; canvas: TerrainCanvas }
+type Looks = ReadonlyMap<string, typeof alignLayerDefaults.shapes>
 
-function AlignStep({ course, directoryId, doc, canvas }: Props) {
+type Props = StepBodyProps & {
+  doc: ReadyCourseEditorDoc
+  canvas: TerrainCanvas
+  looks: Looks
+  setLooks: Dispatch<SetStateAction<Looks>>
+  unlocked: string | null
+  setUnlocked(id: string | null): void
+}
+
+function AlignStep(props: Props) {
+  const { course, directoryId, doc, canvas, looks, setLooks, unlocked, setUnlocked } = props
   const { frame } = doc
   const editor = useRef<SplineEditorHandle>(null)
   const { align } = course
@@ -74,10 +96,6 @@ function AlignStep({ course, directoryId, doc, canvas }: Props) {
     setCanopyOffset: draft.setCanopyOffset,
     setOverlayOffset: draft.setOverlayOffset,
   }))
-  const [looks, setLooks] = useState<ReadonlyMap<string, typeof alignLayerDefaults.shapes>>(
-    new Map(),
-  )
-  const [unlocked, setUnlocked] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
   const lookOf = useCallback(
     (id: string) =>
