@@ -1,7 +1,7 @@
 import { execFile, spawnSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, type KeyLike, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -11,6 +11,7 @@ import { afterAll, test as anyTest, beforeAll, expect, onTestFinished } from 'vi
 import type { Bridge } from '../bridge/operations'
 import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { startStandIn } from '../dev/stand-in/start'
+import { signatureName, signedText } from '../host/shell/program-signature'
 import { connectToWindow, type Launcher, newHome, startLauncher, startProgram } from './launcher'
 
 const script = fileURLToPath(new URL('../scripts/package.mjs', import.meta.url))
@@ -70,22 +71,23 @@ afterAll(async () => {
 const command = () => [join(folder, 'installed', 'tesk-golf', 'tesk-golf')]
 const start = (home: string) => startLauncher({ home, command: command() })
 
+const signed = (text: string, key: KeyLike) => sign(null, Buffer.from(text), key).toString('base64')
+
 /** The feed's record of a release, signed by the owner of a key. */
 function writeRecord(release: string, key: KeyLike) {
-  const signature = sign(null, Buffer.from(release), key).toString('base64')
-  return writeFile(join(folder, 'feed', recordName), JSON.stringify({ release, signature }))
+  const record = JSON.stringify({ release, signature: signed(release, key) })
+  return writeFile(join(folder, 'feed', recordName), record)
 }
 
 /** Puts a release beside the sound one that throws at its start, and describes it. */
-async function makeBrokenRelease(sound: string): Promise<string> {
+async function makeBrokenRelease(sound: string, key: KeyLike): Promise<string> {
   const parts = join(folder, 'broken')
   const version = join(parts, 'tesk-golf', 'versions', '1.1.0')
   await mkdir(join(version, 'app'), { recursive: true })
-  await symlink(
-    join(folder, 'installed', 'tesk-golf', 'versions', '1.0.0', 'tesk-golf'),
-    join(version, 'tesk-golf'),
-  )
+  await writeFile(join(version, 'tesk-golf'), '#!/bin/sh\nexit 1', { mode: 0o755 })
   await writeFile(join(version, 'app', 'host.js'), 'throw new Error()')
+  const text = await signedText(version, '1.1.0', 'prod')
+  await writeFile(join(version, signatureName), signed(text, key))
   const archive = join(folder, 'feed', 'broken.tar.gz')
   await promisify(execFile)('tar', ['-czf', archive, 'tesk-golf'], { cwd: parts })
   const content = await readFile(archive)
@@ -175,7 +177,7 @@ test('a packaged launcher refuses foreign updates, outlives a broken one and ins
     error: expect.stringContaining('not signed by its maker'),
   })
 
-  await writeRecord(await makeBrokenRelease(sound), makersKey)
+  await writeRecord(await makeBrokenRelease(sound, makersKey), makersKey)
   await bridge(old).check()
   await expect
     .poll(bridge(old).status)

@@ -37,7 +37,11 @@ const { buildBridgeScript, buildNodeProgram, buildPages } = await import('./buil
 
 const scratch = join(out, 'scratch')
 await buildNodeProgram('bridge/build-config.ts', 'build-config', { outDir: scratch })
+await buildNodeProgram('host/shell/program-signature.ts', 'program-signature', { outDir: scratch })
 const { readBuildConfig } = await import(pathToFileURL(join(scratch, 'build-config.js')).href)
+const { signatureName, signedText } = await import(
+  pathToFileURL(join(scratch, 'program-signature.js')).href
+)
 rmSync(scratch, { recursive: true })
 const buildConfig = readBuildConfig(process.env)
 const privateKey = readSigningKey()
@@ -65,14 +69,18 @@ if (existsSync(join(root, 'resources'))) {
   await cp(join(root, 'resources'), join(app, 'resources'), { recursive: true, dereference: true })
 }
 copyRuntime()
+const target = `${process.platform}-${process.arch}`
+const channel = buildConfig.releaseChannel
+if (privateKey) {
+  const signature = signature64(await signedText(versionFolder, version, channel))
+  writeFileSync(join(versionFolder, signatureName), signature)
+}
 writeFileSync(join(folder, 'current'), `${version}\n`)
 writeStartScript()
 if (process.platform === 'darwin') makeMacApp()
 // Copies have the rights of their originals: some are closed to others, or open to their changes.
 if (process.platform !== 'win32') execFileSync('chmod', ['-R', 'u+w,go-w,a+rX', folder])
 
-const target = `${process.platform}-${process.arch}`
-const channel = buildConfig.releaseChannel
 const archive = `tesk-golf-${channel}-${version}-${target}.tar.gz`
 // Unpacked by root for everybody, its files would else belong to whoever has this machine's user number there.
 const owner = {
@@ -99,8 +107,7 @@ if (privateKey) {
     size: statSync(join(out, archive)).size,
     sha256: hash.digest('hex'),
   })
-  const signature = sign(null, Buffer.from(release), privateKey).toString('base64')
-  writeFileSync(record, JSON.stringify({ release, signature }))
+  writeFileSync(record, JSON.stringify({ release, signature: signature64(release) }))
   console.log(`Record   ${record}`)
 }
 
@@ -154,6 +161,10 @@ function readSigningKey() {
     )
   }
   return key
+}
+
+function signature64(text) {
+  return sign(null, Buffer.from(text), privateKey).toString('base64')
 }
 
 /** Only the builds tell which libraries are part of the program. */

@@ -10,6 +10,7 @@ import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
 import { errorCode } from '../files/error-code'
 import { exists } from '../files/exists'
+import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
 import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
 import { runProgram } from '../processes/run-program'
@@ -19,12 +20,12 @@ import { Emitter } from './emitter'
 import {
   canStart,
   failureMark,
-  holdsProgram,
   readName,
   startVersion,
   versionFolder,
   writeName,
 } from './installed-versions'
+import { isAsSigned } from './program-signature'
 import {
   isNewerVersion,
   type Release,
@@ -80,12 +81,17 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
 
   async #hasFailed(release: string): Promise<boolean> {
     const { installFolder, version } = this.setup
-    const mark = failureMark(versionFolder(installFolder, release))
-    if (release !== this.#failed) return exists(mark)
+    const folder = versionFolder(installFolder, release)
+    const mark = failureMark(folder)
+    if (release !== this.#failed) return (await exists(mark)) && this.#isAsSigned(folder, release)
     // Only a launcher that runs looks for updates, so the failure was the update's own.
     console.error(`[updater] ${release} did not start: ${version} stays`)
     await writeFile(mark, '').catch(() => {})
     return true
+  }
+
+  #isAsSigned(folder: string, version: string): Promise<boolean> {
+    return isAsSigned(folder, version, this.setup.buildConfig)
   }
 
   #startDownload(release: Release): void {
@@ -106,8 +112,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     const { installFolder, buildConfig } = this.setup
     const target = versionFolder(installFolder, release.version)
     await this.#removeOtherVersions(release.version)
-    // Named only once complete: an earlier run has finished it.
-    if (await holdsProgram(target)) return
+    // An earlier run has finished it.
+    if (await this.#isAsSigned(target, release.version)) return
 
     // Several users may share this folder.
     const staging = join(installFolder, `update.${process.pid}.part`)
@@ -120,12 +126,12 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
       )
       await unpack('archive.tar.gz', staging, this.#quitting.signal)
       const unpacked = join(staging, 'tesk-golf', 'versions', release.version)
-      if (!(await holdsProgram(unpacked))) {
-        throw new Error('The launcher update arrived without its program: refused.')
+      if (!(await this.#isAsSigned(unpacked, release.version))) {
+        throw new Error('The launcher update is not what its maker has signed: refused.')
       }
       await flushFiles(unpacked)
       // Another user's launcher may have finished it meanwhile, and run it.
-      if (await holdsProgram(target)) return
+      if (await this.#isAsSigned(target, release.version)) return
       await rm(target, { recursive: true, force: true })
       // A virus scanner takes its time over a whole new program, and nobody waits for this.
       await movePatiently(unpacked, target, 60_000)
@@ -232,8 +238,9 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
       )
     }
     const next = await readName(installFolder, 'next')
-    if (!isNewerVersion(next, version) || !(await canStart(installFolder, next))) return false
-    if (await exists(failureMark(versionFolder(installFolder, next)))) return false
+    if (!isFileNameComponent(next) || !isNewerVersion(next, version)) return false
+    const folder = versionFolder(installFolder, next)
+    if ((await exists(failureMark(folder))) || !(await this.#isAsSigned(folder, next))) return false
     const outcome = await tryUpdate(installFolder, next, args)
     if (outcome === 'failed') this.#failed = next
     return outcome === 'works' || outcome === alreadyOpen
