@@ -5,6 +5,7 @@ import {
   readFile,
   rename,
   symlink,
+  unlink,
   utimes,
   writeFile,
 } from 'node:fs/promises'
@@ -178,6 +179,12 @@ test('a course comes over from an older project, and the server is told', async 
     expect(await migrate(odd)).toMatchObject({ ok: false, error: expect.any(String) })
   }
   expect(await plugins()).toEqual([])
+  // In somebody else's project, to what only this player can read.
+  const leak = join(older.folder, 'Content/Courses/Pine_Hill/Private.umap')
+  await symlink(root, leak, 'junction')
+  expect((await migrate()).error).toContain('leads out of')
+  await unlink(leak)
+  expect(await plugins()).toEqual([])
   // Another course of the same name, which was never made a plugin.
   const namesake = 'Content/Courses/Pine_Hill'
   await mkdir(join(project.folder, namesake), { recursive: true })
@@ -198,7 +205,11 @@ test('a course comes over from an older project, and the server is told', async 
     path: `/api/courses/${courseId}`,
     body: { ue5Import: { plugin, defpath: `/${plugin}/DA_Pine_Hill`, holes: 18 } },
   })
-  expect(eventsOf('ue5Progress').map(event => event.message)).toEqual([
+  expect(
+    eventsOf('ue5Progress')
+      .slice(-7)
+      .map(event => event.message),
+  ).toEqual([
     'Copying course files into the project…',
     'Migrating course in UE5 (headless)…',
     'Opening the course map…',

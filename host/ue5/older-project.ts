@@ -1,9 +1,10 @@
 /** Courses that lie in an older copy of the editor project on the same machine. */
-import { cp, mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import type { OldCourse } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
+import { requireInside } from '../files/require-inside'
 import { subfoldersOf } from '../files/subfolders'
 import { courseMapPath, pluginBaseName } from './course-plugin-name'
 import { pluginsFolder } from './course-plugins'
@@ -51,6 +52,7 @@ export async function copyOlderCourse(
   ]
   const stamp = new Date().toISOString().replace(/[:.]/g, '-')
   const aside = join(targetProject, 'Saved', 'ReplacedCourses', `${name}-${stamp}`)
+  const copies: string[] = []
   for (const folder of folders) {
     const source = join(olderProject, folder)
     if (!(await exists(source))) continue
@@ -61,14 +63,26 @@ export async function copyOlderCourse(
       console.warn(`[ue5] ${target} gave way to an older project's, and lies in ${aside}`)
     }
     await mkdir(dirname(target), { recursive: true })
+    // The whole plugin may lie on another disk, and is known by its descriptor there.
+    const isPlugin = folder === pluginFolder && (await exists(join(source, `${plugin}.uplugin`)))
     // The older project may be somebody else's, whose programs the editor would run.
-    const isWanted = async (path: string) =>
-      folder !== pluginFolder ||
-      path === join(source, `${plugin}.uplugin`) ||
-      isPluginContent(relative(source, path)) ||
-      (await stat(path)).isDirectory()
+    const isWanted = async (path: string) => {
+      await requireInside(isPlugin ? source : olderProject, path)
+      return (
+        folder !== pluginFolder ||
+        path === join(source, `${plugin}.uplugin`) ||
+        isPluginContent(relative(source, path)) ||
+        (await stat(path)).isDirectory()
+      )
+    }
     // A linked folder is copied itself: the editor will change what is in it.
-    await cp(source, target, { recursive: true, dereference: true, filter: isWanted })
+    const options = { recursive: true, dereference: true, filter: isWanted }
+    copies.push(target)
+    await cp(source, target, options).catch(async error => {
+      // The next try would take half a course for one that is here already.
+      for (const copy of copies) await rm(copy, { recursive: true, force: true })
+      throw error
+    })
   }
 }
 

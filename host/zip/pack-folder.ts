@@ -4,6 +4,7 @@ import { open, readdir, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline as connect } from 'node:stream'
 import { crc32, createDeflateRaw } from 'node:zlib'
+import { requireInside } from '../files/require-inside'
 import {
   directoryEntry,
   endRecords,
@@ -43,6 +44,7 @@ async function findFiles(
     const name = inside + entry
     const facts = await stat(join(place, entry))
     if (skip(name, facts.isDirectory())) continue
+    await requireInside(around[0] ?? place, join(place, entry))
     if (facts.isDirectory()) {
       for (const file of await findFiles(folder, skip, `${name}/`, [...around, place])) {
         found.push(file)
@@ -52,7 +54,7 @@ async function findFiles(
   return found
 }
 
-/** Answers how many files went in; with none, no zip is written. */
+/** Answers how many files went in; with none, no zip is written. Fails at links that lead out of the folder. */
 export async function packFolder(
   folder: string,
   zipPath: string,

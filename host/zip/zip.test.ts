@@ -1,14 +1,4 @@
-import {
-  mkdir,
-  mkdtemp,
-  open,
-  readFile,
-  rename,
-  rm,
-  stat,
-  symlink,
-  writeFile,
-} from 'node:fs/promises'
+import { mkdir, mkdtemp, open, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
@@ -76,10 +66,8 @@ test('a folder is packed without what is to be left out', async () => {
     await mkdir(dirname(join(source, name)), { recursive: true })
     await writeFile(join(source, name), content)
   }
-  // Large content may lie on another disk; a link may also lead round in a circle.
-  await rename(join(source, 'Content'), join(folder, 'moved'))
-  await symlink(join(folder, 'moved'), join(source, 'Content'), 'junction')
-  await symlink(source, join(folder, 'moved', 'round'), 'junction')
+  // A link may lead round in a circle.
+  await symlink(source, join(source, 'Content', 'round'), 'junction')
   const zip = join(folder, 'plugin.zip')
   const progress: number[] = []
   const count = await packFolder(source, zip, {
@@ -93,6 +81,9 @@ test('a folder is packed without what is to be left out', async () => {
   expect((await stat(zip)).size).toBeLessThan(long.length / 10)
   expect((await readZipDirectory(zip)).map(entry => entry.uncompressedSize).sort()).toContain(1)
   expect(await packFolder(source, join(folder, 'none.zip'), { skip: () => true })).toBe(0)
+  // In a project of somebody else's, to what only this player can read.
+  await symlink(folder, join(source, 'Content', 'out'), 'junction')
+  await expect(packFolder(source, zip)).rejects.toThrow('leads out of')
 })
 
 test('sizes are known by arithmetic alone', async () => {

@@ -17,6 +17,7 @@ import {
 import { type PlatformPackage, splitPlatformPackages } from '../../course-package/platform-packages'
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
+import { exists } from '../../files/exists'
 import { coursesServer } from '../../network/courses-server'
 import { TransportFailure } from '../../network/http-request'
 import { uploadFileToPresignedUrl } from '../../network/stored-files'
@@ -247,17 +248,20 @@ async function publishSource(
     const fileName = `${basename(pluginDir)}-source.zip`
     const zipPath = join(folder, fileName)
     let percent = 0
-    const files = await packFolder(pluginDir, zipPath, {
-      signal,
-      skip: sourceArchiveSkip,
-      onProgress(done, total) {
-        const now = Math.floor((100 * done) / total)
-        if (now === percent) return
-        percent = now
-        report('uploading', { message: `Archiving plugin source… ${percent}%` })
-      },
-    })
-    if (files === 0) {
+    const pack = () =>
+      packFolder(pluginDir, zipPath, {
+        signal,
+        skip: sourceArchiveSkip,
+        onProgress(done, total) {
+          const now = Math.floor((100 * done) / total)
+          if (now === percent) return
+          percent = now
+          report('uploading', { message: `Archiving plugin source… ${percent}%` })
+        },
+      })
+    // In somebody else's project, the plugin may be a link to any folder of this player's.
+    const isPlugin = await exists(join(pluginDir, `${basename(pluginDir)}.uplugin`))
+    if (!isPlugin || (await pack()) === 0) {
       console.warn(`[publish] no plugin source to archive at ${pluginDir}`)
       return undefined
     }
