@@ -1,7 +1,7 @@
-import { mkdir, mkdtemp, writeFile } from 'node:fs/promises'
+import { chown, mkdir, mkdtemp, rename, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { detectUnrealEngine, resolveEngineRoot } from './engine-detection'
 
 async function engine(build: object | string): Promise<string> {
@@ -27,6 +27,30 @@ test.each([
 ])('an engine built as %j', async (build, expected) => {
   expect(await detectUnrealEngine(await engine(build), false)).toMatchObject(expected)
 })
+
+// Only root can make another user's files.
+test.runIf(process.getuid?.() === 0)(
+  "another user's engine is used only if the player has chosen it",
+  async () => {
+    const home = await mkdtemp(join(tmpdir(), 'home-'))
+    vi.stubEnv('HOME', home)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const place = join(home, 'Epic Games')
+    const folder = join(place, 'UE_5.8')
+    await mkdir(place)
+    await rename(await engine(version(5, 8, 2)), folder)
+    expect(await detectUnrealEngine(undefined, false)).toMatchObject({
+      found: true,
+      source: 'default',
+    })
+    for (const theirs of [folder, place]) {
+      await chown(theirs, 65_534, 65_534)
+      expect(await detectUnrealEngine(undefined, false)).toMatchObject({ found: false })
+      expect(await detectUnrealEngine(folder, false)).toMatchObject({ found: true })
+      await chown(theirs, 0, 0)
+    }
+  },
+)
 
 test('a picked folder may be the engine, a folder in it, or the one around it', async () => {
   const root = await engine(version(5, 8, 2))

@@ -2,6 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/required-engine'
 import type { EngineDetection } from '../../bridge/types/ue5'
+import { belongsHere } from '../files/belongs-here'
 import type { HostContext } from '../host-context'
 import { engineCandidates } from './engine-candidates'
 
@@ -40,11 +41,15 @@ export function isSupportedEngineVersion(identity: EngineIdentity | null): boole
 export async function searchEngineCandidates(override?: string): Promise<EngineDetection> {
   const tried = new Set<string>()
   let fallback: EngineDetection | undefined
-  for await (const { folder, source } of engineCandidates(override)) {
+  for await (const { folder, source, isFound } of engineCandidates(override)) {
     const key = process.platform === 'win32' ? folder.toLowerCase() : folder
     if (tried.has(key)) continue
-    tried.add(key)
     const identity = await readEngineBuildVersion(folder)
+    if (identity && isFound && !(await belongsHere(folder))) {
+      console.warn(`[ue5] ${folder} belongs to another user, and is left out until it is chosen`)
+      continue
+    }
+    tried.add(key)
     if (!identity) continue
     const found = isSupportedEngineVersion(identity)
     const detection = {
