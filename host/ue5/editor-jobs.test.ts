@@ -6,7 +6,6 @@ import {
   rename,
   symlink,
   unlink,
-  utimes,
   writeFile,
 } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -16,6 +15,7 @@ import { editorJobs } from './editor-jobs'
 import { resultInLog } from './editor-log'
 import { courseId, editorWorld, plugin } from './editor-world.fixture'
 import { migrateProgressText } from './migration-operations'
+import { noteWork } from './work-in-projects'
 
 const course = { courseId, courseName: 'Pine Hill' }
 
@@ -111,7 +111,7 @@ test('what a running job reads or writes is kept, and half a version is none yet
 
 test('a version that was not copied to its end is gone, unless somebody may have worked on it', async () => {
   const world = await editorWorld()
-  const { call, auth, project, engine, plugins } = world
+  const { root, call, auth, project, engine, plugins } = world
   await project.addCourse(plugin, course)
   const copy = `${plugin}_v2`
   const leaveHalfCopied = async (how: 'fail' | 'hang') => {
@@ -133,9 +133,7 @@ test('a version that was not copied to its end is gone, unless somebody may have
   await copying
 
   await mkdir(join(project.folder, 'Plugins', copy))
-  const note = join(project.folder, `Saved/RecookTemp/${copy}.unfinished`)
-  await writeFile(note, '')
-  await utimes(note, 1e9, 1e9)
+  await noteWork({ userDataFolder: join(root, 'data') }, project.folder, 'halfMade', copy)
   await writeFile(join(logs, 'Plotwright.log'), 'LogInit')
   await world.start().call('recookScan', auth)
   expect(await plugins()).toEqual([plugin, copy])

@@ -2,30 +2,32 @@
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { HostContext } from '../host-context'
-import { withProjectNoted } from './work-in-projects'
+import { noteWork } from './work-in-projects'
 
 export const parkingOf = (project: string) => join(project, 'Saved', 'RecookTemp')
-export const unfinishedNote = (project: string, plugin: string) =>
+const unfinishedNote = (project: string, plugin: string) =>
   join(parkingOf(project), `${plugin}.unfinished`)
 
 /** Notes which plugin is being made, so that a half-made one is known as such. */
-export function withPluginUnfinished<T>(
+export async function withPluginUnfinished<T>(
   host: Pick<HostContext, 'userDataFolder'>,
   project: string,
   plugin: string,
   work: () => Promise<T>,
 ): Promise<T> {
-  return withProjectNoted(host, project, async () => {
-    const note = unfinishedNote(project, plugin)
-    await mkdir(parkingOf(project), { recursive: true })
-    await writeFile(note, '')
-    try {
-      return await work()
-    } finally {
-      await rm(note, { force: true }).catch(() => {})
-    }
-  })
+  const forget = await noteWork(host, project, 'halfMade', plugin)
+  await mkdir(parkingOf(project), { recursive: true })
+  await writeFile(unfinishedNote(project, plugin), '')
+  try {
+    return await work()
+  } finally {
+    await forgetUnfinished(project, plugin).catch(() => {})
+    await forget()
+  }
 }
+
+export const forgetUnfinished = (project: string, plugin: string) =>
+  rm(unfinishedNote(project, plugin), { force: true })
 
 export async function unfinishedPlugins(project: string): Promise<string[]> {
   const names = await readdir(parkingOf(project)).catch(() => [])

@@ -1,7 +1,7 @@
 /**
  * A launcher that is killed leaves half-made plugins in a project, and others out of their place. The next one
- * clears up there, but only where its own notes tell of such work: somebody else's project may come with the
- * same traces, and they could lead to any file.
+ * clears up just what is noted here: somebody else's project may come with the same traces, and they could lead
+ * to any file.
  */
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
@@ -11,35 +11,49 @@ import type { HostContext } from '../host-context'
 
 type Place = Pick<HostContext, 'userDataFolder'>
 
-const notesOf = ({ userDataFolder }: Place) => join(userDataFolder, 'work-in-projects')
+/** What may be left: a half-made plugin, a parked one by the name it has there, or what a capture has changed. */
+type Kind = 'halfMade' | 'parked' | 'captured'
 
-/** What fails may leave something, too: its note stays. */
-export async function withProjectNoted<T>(
-  place: Place,
-  project: string,
-  work: () => Promise<T>,
-): Promise<T> {
-  const note = join(notesOf(place), randomUUID())
-  await mkdir(notesOf(place), { recursive: true })
-  await writeFile(note, project)
-  const result = await work()
-  await rm(note, { force: true })
-  return result
+interface Work {
+  project: string
+  kind: Kind
+  name: string
 }
 
-/** Clears up in each noted project. Work that was begun since `startedAt` may still go on. */
+const notesOf = ({ userDataFolder }: Place) => join(userDataFolder, 'work-in-projects')
+
+/** Answers how to forget it once nothing is left. */
+export async function noteWork(
+  place: Place,
+  project: string,
+  kind: Kind,
+  name: string,
+): Promise<() => Promise<void>> {
+  const note = join(notesOf(place), randomUUID())
+  const work: Work = { project, kind, name }
+  await mkdir(notesOf(place), { recursive: true })
+  await writeFile(note, JSON.stringify(work))
+  return () => rm(note, { force: true })
+}
+
+/** Clears up after all noted work. What is being made since `startedAt` is left alone. */
 export async function clearInterruptedWork(
   place: Place,
   startedAt: number,
-  clearUp: (project: string) => Promise<void>,
+  clearUp: Record<Kind, (project: string, name: string, since: number) => Promise<void>>,
 ): Promise<void> {
-  for (const name of await readdir(notesOf(place)).catch(() => [])) {
-    const note = join(notesOf(place), name)
-    const project = await readFile(note, 'utf8').catch(() => '')
-    // Its disk may be away for now.
-    if (!(await exists(project))) continue
-    await clearUp(project)
+  for (const file of await readdir(notesOf(place)).catch(() => [])) {
+    const note = join(notesOf(place), file)
+    const work = await readFile(note, 'utf8')
+      .then(text => JSON.parse(text) as Work)
+      .catch(() => undefined)
     const since = (await stat(note).catch(() => undefined))?.mtimeMs
-    if (since !== undefined && since < startedAt) await rm(note, { force: true })
+    // Its disk may be away for now.
+    if (!work || since === undefined || !(await exists(work.project))) continue
+    const { project, kind, name } = work
+    const isEarlier = since < startedAt
+    if (kind === 'halfMade' && !isEarlier) continue
+    await clearUp[kind](project, name, since)
+    if (isEarlier) await rm(note, { force: true })
   }
 }

@@ -3,8 +3,9 @@
  * and notes where their copies are. They must come back, however the capture ended.
  */
 import { copyFile, readdir, readFile, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { exists } from '../../files/exists'
+import { requireInside } from '../../files/require-inside'
 
 const rescuesOf = (project: string) => join(project, 'Saved', 'CourseRescue')
 
@@ -26,6 +27,9 @@ export async function restoreMirrorFiles(
       continue
     }
     try {
+      // In somebody else's project, list and links may lead to any file of this player's.
+      for (const path of [backup, dirname(original)]) await requireInside(project, path)
+      await rm(original, { force: true })
       await copyFile(backup, original)
       restored++
     } catch {

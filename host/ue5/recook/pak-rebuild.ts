@@ -13,7 +13,7 @@ import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
 import { runEditorJob } from '../editor-jobs'
 import { removeAllButContent } from '../foreign-content'
 import { withPluginUnfinished } from '../unfinished-plugins'
-import { withProjectNoted } from '../work-in-projects'
+import { noteWork } from '../work-in-projects'
 import { type EditorProject, editorOf, projectForEngine, targetProject } from './editor-projects'
 import { restoreLeftMirrorFiles, restoreMirrorFiles } from './mirror-files'
 import { withPluginParked } from './parked-plugins'
@@ -23,12 +23,14 @@ import { extractVersionPak } from './version-pak'
 
 const rescueStagingPlugin = 'CourseRescueStaging'
 
-const stagingContent = (project: EditorProject, plugin: string) =>
-  join(pluginsFolder(project.installDir), rescueStagingPlugin, 'Content', plugin)
+const stagingContent = (project: string, plugin: string) =>
+  join(pluginsFolder(project), rescueStagingPlugin, 'Content', plugin)
 
-/** What a launcher that was killed has left there. Only while no run is going. */
-export const clearStaging = (project: string) =>
-  rm(join(pluginsFolder(project), rescueStagingPlugin, 'Content'), { recursive: true, force: true })
+/** After a launcher that was killed. Only while no run is going. */
+export async function clearCapture(project: string, plugin: string): Promise<void> {
+  await restoreMirrorFiles(project, plugin, line => console.warn(`[recook] ${line}`))
+  await rm(stagingContent(project, plugin), { recursive: true, force: true })
+}
 
 export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
   const { host, candidate } = rebuild
@@ -51,9 +53,7 @@ export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome
         `a course can't be rebuilt from its pak in a folder with a space in its name: choose another install location than ${installDir}`,
       )
     }
-    const found = await withProjectNoted(host, installDir, () =>
-      rebuildFromPak(rebuild, { rescueFolder, made, leftovers }),
-    )
+    const found = await rebuildFromPak(rebuild, { rescueFolder, made, leftovers })
     await remove(leftovers)
     return { courseId, courseTitle, ok: true, prepared: true, rescued: true, ...found }
   } catch (error) {
@@ -83,8 +83,10 @@ async function rebuildFromPak(
   const { pakPath, pluginName: plugin } = await extractVersionPak(zipPath, rescueFolder)
   await rm(zipPath, { force: true })
   report(`pak plugin: ${plugin}`)
-  leftovers.push(stagingContent(home, plugin))
-  if (isElsewhere) leftovers.push(stagingContent(extraction, plugin))
+  for (const { installDir } of isElsewhere ? [home, extraction] : [home]) {
+    leftovers.push(stagingContent(installDir, plugin))
+    await noteWork(host, installDir, 'captured', plugin)
+  }
 
   const asNewVersion = (await findPlugin(home.installDir, plugin)) !== undefined
   const name = asNewVersion ? await nextVersionName(home.installDir, courseId, plugin) : plugin
@@ -104,23 +106,22 @@ async function rebuildFromPak(
   report(`capturing course from pak (engine ${engine})`)
   report(`extraction editor log: ${extractLog}`)
   if (isElsewhere) await checkToolsBuildDate(extraction.installDir, home.installDir, report)
-  const capture = () =>
-    withProjectNoted(host, extraction.installDir, async () => {
-      await restoreLeftMirrorFiles(extraction.installDir)
-      try {
-        const editor = editorOf(extraction, extractLog)
-        const given = [pakPath, plugin, manifestPath]
-        return await runEditorJob(host, 'rescuePak', editor, given, { signal, onLine: report })
-      } finally {
-        await restoreMirrorFiles(extraction.installDir, plugin, report)
-      }
-    })
+  const capture = async () => {
+    await restoreLeftMirrorFiles(extraction.installDir)
+    try {
+      const editor = editorOf(extraction, extractLog)
+      const given = [pakPath, plugin, manifestPath]
+      return await runEditorJob(host, 'rescuePak', editor, given, { signal, onLine: report })
+    } finally {
+      await restoreMirrorFiles(extraction.installDir, plugin, report)
+    }
+  }
   // The pak's content and a plugin of the same name would hide each other.
   const { meshes, actors } =
     asNewVersion && !isElsewhere
-      ? await withPluginParked(home.installDir, plugin, capture)
+      ? await withPluginParked(host, home.installDir, plugin, capture)
       : await capture()
-  await removeAllButContent(stagingContent(extraction, plugin))
+  await removeAllButContent(stagingContent(extraction.installDir, plugin))
   report(`captured ${meshes} mesh(es), ${actors} actor(s)`)
 
   if (isElsewhere) await copyStaging(extraction, home, plugin, report)
@@ -190,10 +191,10 @@ async function copyStaging(
   plugin: string,
   report: (line: string) => void,
 ) {
-  const source = stagingContent(from, plugin)
+  const source = stagingContent(from.installDir, plugin)
   if (!(await exists(source))) return
   report('copying captured assets into target project')
-  const target = stagingContent(to, plugin)
+  const target = stagingContent(to.installDir, plugin)
   await rm(target, { recursive: true, force: true })
   await mkdir(target, { recursive: true })
   await cp(source, target, { recursive: true })

@@ -9,28 +9,31 @@ import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
 import { exists } from '../../files/exists'
 import { movePatiently } from '../../files/move-patiently'
+import type { HostContext } from '../../host-context'
 import { pluginsFolder } from '../course-plugins'
-import { parkingOf, unfinishedNote, unfinishedPlugins } from '../unfinished-plugins'
+import { forgetUnfinished, parkingOf } from '../unfinished-plugins'
+import { noteWork } from '../work-in-projects'
 
 const asideOf = (project: string) => join(project, 'Saved', 'RecookAside')
 const timeStamp = () => new Date().toISOString().replace(/[:.]/g, '-')
-const timeOfStamp = (stamp: string) =>
-  Date.parse(stamp.replace(/T(\d+)-(\d+)-(\d+)-(\d+)Z/, 'T$1:$2:$3.$4Z'))
-const parkedName = /^(\w+)-(\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z)$/
 
 /** Keeps the player's plugin out of the way during the work; it returns whatever happened. */
 export async function withPluginParked<T>(
+  host: Pick<HostContext, 'userDataFolder'>,
   project: string,
   plugin: string,
   work: () => Promise<T>,
 ): Promise<T> {
-  const parked = join(parkingOf(project), `${plugin}-${timeStamp()}`)
+  const name = `${plugin}-${timeStamp()}`
+  const parked = join(parkingOf(project), name)
+  const forget = await noteWork(host, project, 'parked', name)
   await mkdir(parkingOf(project), { recursive: true })
   await movePatiently(join(pluginsFolder(project), plugin), parked)
   try {
     return await work()
   } finally {
     const standIn = await putBack(project, plugin, parked)
+    await forget()
     if (standIn) await rm(standIn, { recursive: true, force: true }).catch(() => {})
   }
 }
@@ -67,38 +70,33 @@ async function moveAside(project: string, plugin: string): Promise<string | unde
   }
 }
 
-/**
- * Clears up after a launcher that ended in the middle of its work. Only while no rebuild is going;
- * whatever else is being made since `startedAt` is left alone.
- */
-export async function restoreParkedPlugins(project: string, startedAt: number): Promise<void> {
-  for (const plugin of await unfinishedPlugins(project)) {
-    await removeHalfMade(project, plugin, startedAt)
-  }
-  const names = await readdir(parkingOf(project)).catch(() => [])
-  for (const name of names.sort()) {
-    const left = join(parkingOf(project), name)
-    const [, parked, stamp] = parkedName.exec(name) ?? []
-    if (parked && stamp) {
-      const aside = await putBack(project, parked, left)
-      console.warn(`[recook] plugin ${parked} put back after an interrupted run`)
-      if (!aside) continue
-      if (await wasOpenedSince(project, timeOfStamp(stamp))) {
-        console.warn(`[recook] what stood in its place lies in ${aside}`)
-      } else await rm(aside, { recursive: true, force: true }).catch(() => {})
-    }
-  }
+/** After a launcher that ended in the middle of its work. Only while no rebuild is going. */
+export async function restoreParkedPlugin(
+  project: string,
+  name: string,
+  since: number,
+): Promise<void> {
+  const parked = join(parkingOf(project), name)
+  const plugin = /^\w+/.exec(name)?.[0]
+  if (!plugin || !(await exists(parked))) return
+  const aside = await putBack(project, plugin, parked)
+  console.warn(`[recook] plugin ${plugin} put back after an interrupted run`)
+  if (!aside) return
+  if (await wasOpenedSince(project, since)) {
+    console.warn(`[recook] what stood in its place lies in ${aside}`)
+  } else await rm(aside, { recursive: true, force: true }).catch(() => {})
 }
 
-async function removeHalfMade(project: string, plugin: string, startedAt: number): Promise<void> {
-  const note = unfinishedNote(project, plugin)
-  const since = (await stat(note).catch(() => undefined))?.mtimeMs
-  if (since === undefined || since >= startedAt) return
+export async function removeHalfMade(
+  project: string,
+  plugin: string,
+  since: number,
+): Promise<void> {
   // Whoever had the project open may have worked on it, and can delete it as any other version.
   if (await wasOpenedSince(project, since)) {
     console.warn(`[recook] ${plugin} may be half made, and was left as it is`)
   } else await rm(join(pluginsFolder(project), plugin), { recursive: true, force: true })
-  await rm(note, { force: true })
+  await forgetUnfinished(project, plugin)
 }
 
 /** An editor with a window writes a log of the project's name; those of the launcher have their own. */

@@ -13,9 +13,8 @@ import { endOrphanedEditors } from '../orphaned-editors'
 import { clearPluginSources, installPluginSource, withArchivedSource } from '../plugin-source'
 import { clearInterruptedWork } from '../work-in-projects'
 import { findTargetEngine, projectForEngine } from './editor-projects'
-import { restoreLeftMirrorFiles } from './mirror-files'
-import { clearStaging, preparePakRebuild } from './pak-rebuild'
-import { restoreParkedPlugins } from './parked-plugins'
+import { clearCapture, preparePakRebuild } from './pak-rebuild'
+import { removeHalfMade, restoreParkedPlugin } from './parked-plugins'
 import { allPendingRebuilds, discardPendingRebuild, pendingRebuildFor } from './pending-rebuilds'
 import { publishPreparedRebuild } from './publish-rebuild'
 import type { Rebuild } from './rebuild'
@@ -29,10 +28,10 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   const oneAtATime = createTaskSlots(1)
   const clearUpAfterLastRun = async () => {
     await endOrphanedEditors(host.userDataFolder)
-    await clearInterruptedWork(host, startedAt, async project => {
-      await restoreParkedPlugins(project, startedAt)
-      await restoreLeftMirrorFiles(project)
-      await clearStaging(project)
+    await clearInterruptedWork(host, startedAt, {
+      halfMade: removeHalfMade,
+      parked: restoreParkedPlugin,
+      captured: clearCapture,
     })
     await clearPluginSources(host, startedAt)
   }

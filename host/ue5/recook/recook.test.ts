@@ -7,6 +7,7 @@ import { expect, test } from 'vitest'
 import type { RequestAnswer } from '../../../bridge/operations'
 import { createEditorProject, createEngine } from '../../../dev/stand-in-editor/create'
 import { courseId, editorWorld, plugin } from '../editor-world.fixture'
+import { noteWork } from '../work-in-projects'
 import { checkToolsBuildDate } from './pak-rebuild'
 
 type World = Awaited<ReturnType<typeof editorWorld>>
@@ -199,17 +200,18 @@ test.each([
   expect(await readFile(material, 'utf8')).toBe('granite')
 })
 
-test("in somebody else's project nothing is cleared up", async () => {
+test("in somebody else's project only what the launcher has left is cleared up", async () => {
   const { root, call, auth, settings, start } = await editorWorld()
   const project = join(root, 'theirs')
   const thesis = join(root, 'Documents', 'thesis.txt')
   const rescue = join(project, 'Saved', 'CourseRescue', 'x', 'MirrorBackup')
   const parking = join(project, 'Saved', 'RecookTemp')
-  for (const folder of [join(thesis, '..'), rescue, parking]) {
+  const parked = join(parking, 'Documents-2026-01-01T00-00-00-000Z')
+  for (const folder of [join(thesis, '..'), rescue, parked]) {
     await mkdir(folder, { recursive: true })
   }
   await writeFile(thesis, 'mine')
-  // Two ways to it: a list of files to put back, and a link with a half-made plugin behind it.
+  // A list of files to put back, and a link with a half-made plugin and a parked one's place behind it.
   const backup = join(rescue, 'backup')
   await writeFile(backup, 'theirs')
   const list = JSON.stringify([{ original: thesis, backup }])
@@ -221,6 +223,10 @@ test("in somebody else's project nothing is cleared up", async () => {
   settings.installDir = project
   // Work there that failed is no leave to touch anything but what it has left itself.
   await expect(call('restoreCourseSource', auth, courseId, 'none')).rejects.toThrow()
+  const host = { userDataFolder: join(root, 'data') }
+  for (const kind of ['halfMade', 'parked', 'captured'] as const) {
+    await noteWork(host, project, kind, 'x')
+  }
   await start().call('recookScan', auth)
   expect(await readFile(thesis, 'utf8')).toBe('mine')
 })

@@ -32,7 +32,7 @@ export async function prepareSourceRebuild(rebuild: Rebuild): Promise<RecookOutc
         if (asNewVersion) {
           report(`local plugin present — re-cooking as new version ${name}`)
           const editor = await editorContext(host, 'PlotwrightRecook')
-          await withPluginParked(project, plugin, async () => {
+          await withPluginParked(host, project, plugin, async () => {
             await extract()
             signal.throwIfAborted()
             report(`duplicating into ${name}`)
