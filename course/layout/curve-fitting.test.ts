@@ -66,7 +66,9 @@ describe('a polygon', () => {
 test('neighbours have the same curve along their border', () => {
   const border: Point[] = Array.from({ length: 12 }, (_, i) => [50 + 4 * Math.sin(i), i * 5])
   const green: Ring = [...border, [0, 55], [-5, 30], [0, 0]]
-  const fairway: Ring = [...border.toReversed(), [100, 0], [105, 30], [100, 55]]
+  // As it was drawn beside the green, and read from the server since.
+  const read = border.map(([x, y]): Point => [x + 1e-9, y])
+  const fairway: Ring = [...read.toReversed(), [100, 0], [105, 30], [100, 55]]
   const sharedEdges = courseSharedEdges({ osmGolf: { greens: [green], fairways: [fairway] } })
   const segments = (ring: Ring) => {
     const { points, bezierControls } = fitPolygonCurve(ring, null, { sharedEdges })
@@ -79,10 +81,14 @@ test('neighbours have the same curve along their border', () => {
   }
   const ofGreen = segments(green)
   const ofFairway = segments(fairway)
-  for (const [index, a] of border.slice(0, -1).entries()) {
-    const b = border[index + 1]!
-    expect(ofGreen.get(`${a} ${b}`)).toHaveLength(2)
-    expect(ofGreen.get(`${a} ${b}`)).toEqual(ofFairway.get(`${b} ${a}`)?.toReversed())
+  for (const index of border.slice(0, -1).keys()) {
+    const own = ofGreen.get(`${border[index]} ${border[index + 1]}`)!
+    const across = ofFairway.get(`${read[index + 1]} ${read[index]}`)!.toReversed()
+    expect(own).toHaveLength(2)
+    for (const [end, [x, y]] of own.entries()) {
+      expect(across[end]![0]).toBeCloseTo(x, 6)
+      expect(across[end]![1]).toBeCloseTo(y, 6)
+    }
   }
 
   // A ring without neighbours is thinned out as a whole.

@@ -97,7 +97,7 @@ export class LiveSharedEdges implements SharedEdgeIndex {
 
   #part(from: Point, to: Point, touched: Map<string, Point>) {
     const key = pointKey(from)
-    const left = this.neighbours.get(key)!.filter(([x, y]) => x !== to[0] || y !== to[1])
+    const left = this.neighbours.get(key)!.filter(point => pointKey(point) !== pointKey(to))
     if (left.length > 0) this.neighbours.set(key, left)
     else this.neighbours.delete(key)
     touched.set(key, from)

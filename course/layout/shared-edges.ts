@@ -1,11 +1,10 @@
 /**
- * Which points and edges two or more rings have in common, found by exact coordinates.
+ * Which points and edges two or more rings have in common, found by their coordinates.
  * Neighbouring shapes keep these points and draw the same curve between them, so that no gap
  * opens at their border.
  */
 
 import { catmullRomSegmentControls } from '../geometry/bezier'
-import { samePoint } from '../geometry/canvas-geometry'
 import { cleanRing } from '../geometry/clean-ring'
 import type { Point, Ring } from '../geometry/point'
 import { simplifyLine, simplifyRing } from '../geometry/simplify-line'
@@ -20,8 +19,9 @@ export type SharedEdgeIndex = {
   edgeRings: Map<string, { a: Point; b: Point; count: number }>
 }
 
-export function pointKey(point: Point): string {
-  return `${point[0]},${point[1]}`
+/** A point that was sent to the server comes back from degrees: its last digits may be others. */
+export function pointKey([x, y]: Point): string {
+  return `${Math.round(x * 1e5)},${Math.round(y * 1e5)}`
 }
 
 export function edgeKey(a: string, b: string): string {
@@ -112,7 +112,7 @@ export function sharedPointsOf(ring: Ring, index: SharedEdgeIndex): [number, Poi
 }
 
 export function isSharedEdge(index: SharedEdgeIndex, a: Point, b: Point): boolean {
-  return index.neighbours.get(pointKey(a))?.some(point => samePoint(point, b)) ?? false
+  return (index.edgeRings.get(edgeKey(pointKey(a), pointKey(b)))?.count ?? 0) > 1
 }
 
 /** Simplifies each run between two shared points by itself: the shared points stay. */
@@ -150,6 +150,6 @@ export function sharedEdgeControls(index: SharedEdgeIndex, a: Point, b: Point): 
 
 function pointBeyond(index: SharedEdgeIndex, end: Point, other: Point): Point {
   const joined = index.neighbours.get(pointKey(end)) ?? []
-  const further = joined.length === 2 && joined.find(point => !samePoint(point, other))
+  const further = joined.length === 2 && joined.find(point => pointKey(point) !== pointKey(other))
   return further || [2 * end[0] - other[0], 2 * end[1] - other[1]]
 }
