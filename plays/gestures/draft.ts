@@ -1,5 +1,5 @@
 /** What a player does with the draft as a whole. */
-import { isTakeable } from '../../course/draft/list/draft-groups'
+import { type DraftItem, isTakeable } from '../../course/draft/list/draft-groups'
 import type { Gesture } from '../gesture'
 import { undoneParts } from '../player'
 
@@ -17,6 +17,11 @@ export const draftGestures: Record<string, Gesture> = {
   submit: ({ submit }, pick) => submit(pick([true, false]), pick(['mine', 'theirs'])),
   read: ({ readOn }) => readOn(),
   'undo at once': ({ undoLast }) => undoLast(),
-  'take out': ({ takeOut, listed }, pick) => takeOut(pick(listed().filter(isTakeable))),
+  'take out': ({ edit, takeOut, listed }, pick) => {
+    const isAnyNew = listed().some(({ text }) => text === 'Added')
+    // Edges that lie as close as those of a shape and its parts are fitted together.
+    const canReturn = ({ text }: DraftItem) => text !== 'Deleted' || !isAnyNew
+    return edit(() => takeOut(pick(listed().filter(isTakeable).filter(canReturn))))
+  },
   reload: ({ reload }) => reload(),
 }

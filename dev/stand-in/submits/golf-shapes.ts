@@ -130,7 +130,10 @@ function addShape(course: Course, edit: Edit<'add'>, kind: GolfShape['kind'], tr
     const ref = ownShape(course, shapeRef(traced, pointsId), traced)
     const stored = course.golf.find(shape => shape.id === ref?.shapeId)
     const ring = ringOf(course, ref)
-    if (ring) course.golf.push({ ...stored!, id, kind, rings: [{ ...ring, role: 'whole' }] })
+    if (!ring) return
+    // The map's name for it tells which tee it is.
+    const { name, ...kept } = stored!
+    course.golf.push({ ...kept, id, kind, rings: [{ ...ring, role: 'whole' }] })
     return
   }
   if (!lonLat) return
