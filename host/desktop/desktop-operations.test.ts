@@ -90,12 +90,14 @@ test("a download into a shared folder doesn't follow the links of others", async
   const thesis = join(folder, 'thesis')
   await writeFile(thesis, 'mine')
   const filePath = join(folder, 'course.zip')
-  // Under the names that others could expect it to have until it is complete.
+  // In its place, and under the names that others could expect it to have until it is complete.
   const expected = Array.from({ length: 9 }, (_, count) => `.${process.pid}-${count}`)
-  for (const part of ['', ...expected]) await symlink(thesis, `${filePath}${part}.part`)
+  const names = [filePath, ...['', ...expected].map(part => `${filePath}${part}.part`)]
+  for (const name of names) await symlink(thesis, name)
   const server = await serve((_request, response) => response.end('new'))
   expect(await download(server, filePath)).toEqual({ ok: true, filePath })
   expect(await readFile(thesis, 'utf8')).toBe('mine')
+  expect(await readFile(filePath, 'utf8')).toBe('new')
 })
 
 test.runIf(process.platform === 'linux')('a download tells where the disk is full', async () => {
