@@ -1,5 +1,5 @@
-import { lstat, mkdtemp, rmdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { lstat, mkdtemp, realpath, rmdir } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { makeFolder } from './make-folder'
 
 /**
@@ -12,8 +12,20 @@ export async function claimFolder(folder: string): Promise<void> {
   const probe = await mkdtemp(join(folder, '.owner-'))
   const [own, found] = await Promise.all([lstat(probe), lstat(folder)])
   await rmdir(probe)
-  if (found.uid === own.uid) return
-  throw new Error(
-    `${folder} belongs to another user of this computer, who could put any program there. Please choose another folder.`,
-  )
+  if (found.uid !== own.uid) {
+    throw new Error(
+      `${folder} belongs to another user of this computer, who could put any program there. Please choose another folder.`,
+    )
+  }
+  // Some disks have no rights: on them, all folders are open.
+  if ((own.mode & 0o077) !== 0) return
+  for (let at = await realpath(folder); at !== dirname(at); ) {
+    at = dirname(at)
+    const { mode } = await lstat(at)
+    if ((mode & 0o1002) === 0o002) {
+      throw new Error(
+        `All users of this computer may exchange what is in ${at}, and could put any program there. Please close it to them or choose another folder.`,
+      )
+    }
+  }
 }

@@ -1,4 +1,5 @@
 import {
+  chmod,
   chown,
   lchown,
   mkdir,
@@ -101,6 +102,11 @@ test.runIf(process.getuid?.() === 0)(
     await symlink(empty, join(linked, 'TeskGolf'))
     await lchown(join(linked, 'TeskGolf'), nobody, nobody)
     await expect(install(linked)).rejects.toThrow('belongs to another user')
+
+    const open = await folder()
+    await chmod(open, 0o777)
+    await mkdir(join(open, 'games'))
+    await expect(install(join(open, 'games'))).rejects.toThrow('All users')
 
     // From now on nobody else can make them.
     for (const _ of ['first', 'again']) {

@@ -17,16 +17,17 @@ export async function reuseScratchFolder(
   files: readonly ManifestFile[],
 ): Promise<Map<string, string>> {
   const whole = new Map<string, string>()
-  // In a copy of the game from somebody else, it may be a link to any folder. A real one stays.
+  // In a copy of the game from somebody else, it may be a link to any folder, or hold some. A real one stays.
   await unlink(scratchDir).catch(() => {})
-  const names = await readdir(scratchDir).catch(() => [])
-  if (names.length === 0) return whole
+  const entries = await readdir(scratchDir, { withFileTypes: true }).catch(() => [])
+  if (entries.length === 0) return whole
   const blobs = new Set(files.flatMap(blobsOf))
-  await runParallel(names, filesAtOnce, signal, async name => {
+  await runParallel(entries, filesAtOnce, signal, async entry => {
+    const { name } = entry
     if (signal.aborted || name === stoppedManifestName) return
     const [, kind, sha256 = ''] = /^(?:(\w+)-)?(.+)$/.exec(name) ?? []
     const path = join(scratchDir, name)
-    if (!blobs.has(sha256)) {
+    if (!blobs.has(sha256) || !entry.isFile()) {
       await rm(path, { force: true }).catch(() => {})
     } else if (kind === 'file' || kind === 'moved') {
       const onDisk = await hashFile(path).catch(() => '')

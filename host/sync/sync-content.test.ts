@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { mkdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
@@ -591,6 +592,26 @@ test('a damaged installed manifest never leads a deletion out of the folder', as
   await bench.feed.publish({ version: '1', content: { a: 'a' } })
   expect(await bench.sync()).toMatchObject({ ok: true, filesDeleted: 0 })
   expect(await readFile(outside, 'utf8')).toBe('mine')
+})
+
+test("links in somebody else's copy of the game lead no download to another file", async () => {
+  const bench = await syncBench()
+  const { folder, installDir } = bench
+  const thesis = join(folder, 'thesis.txt')
+  await writeFile(thesis, 'mine')
+  await bench.feed.publish({ version: '1', content: { 'Game.sh': 'run' } })
+  // Where the sync writes what it fetches, and what it has fetched.
+  const unfinished = `part-${createHash('sha256').update('run').digest('hex')}`
+  await mkdir(join(installDir, '.qzchunks'), { recursive: true })
+  for (const name of [
+    `${unfinished}.qztmp-${process.pid}`,
+    `.qzchunks/${unfinished}`,
+    `.qzmanifest.json.tmp-${process.pid}`,
+  ]) {
+    await symlink(thesis, join(installDir, name))
+  }
+  expect(await bench.sync()).toMatchObject({ ok: true })
+  expect(await readFile(thesis, 'utf8')).toBe('mine')
 })
 
 test("links in somebody else's copy of the game lead no deletion out of the folder", async () => {
