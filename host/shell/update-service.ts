@@ -13,6 +13,7 @@ import { exists } from '../files/exists'
 import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
 import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
+import { readAtMost } from '../network/read-at-most'
 import { runProgram } from '../processes/run-program'
 import { windowsProgram } from '../processes/windows-program'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
@@ -33,6 +34,8 @@ import {
   releaseRecordName,
 } from './release-record'
 import { alreadyOpen, tryUpdate } from './try-update'
+
+const longestRecord = 64 * 1024
 
 export interface UpdateSetup {
   /** The folder of the start script. */
@@ -69,7 +72,10 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
       signal: AbortSignal.any([this.#quitting.signal, AbortSignal.timeout(30_000)]),
     })
     if (!answer.ok) throw new Error(`The update feed answered HTTP ${answer.status}: ${address}`)
-    const release = readReleaseRecord(await answer.text(), updatePublicKey, releaseChannel)
+    const record = await readAtMost(longestRecord, answer.body)
+    if (!record) throw new Error(`The update feed answered with no release record: ${address}`)
+    const text = new TextDecoder().decode(record)
+    const release = readReleaseRecord(text, updatePublicKey, releaseChannel)
     const isNewer = isNewerVersion(release.version, this.setup.version)
     if (!isNewer || (await this.#hasFailed(release.version))) {
       this.emit('notAvailable')

@@ -2,6 +2,7 @@ import { readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { InstallState } from '../../bridge/types/sync'
 import { writeFileAtomically } from '../files/atomic-write'
+import { longestText } from '../network/http-request'
 import type { ContentManifest } from './content-manifest'
 
 /** What the sync keeps in an install folder beside the content. */
@@ -88,8 +89,9 @@ export async function readInstallState(installDir: string): Promise<InstallState
 
 async function readJson<T>(path: string): Promise<T | null> {
   try {
-    // A folder that was copied from somebody may hold a pipe, and reading that would never end.
-    if (!(await stat(path)).isFile()) return null
+    // A folder that was copied from somebody may hold a pipe or whatever else, and reading that would never end.
+    const found = await stat(path)
+    if (!found.isFile() || found.size > longestText) return null
     return JSON.parse(await readFile(path, 'utf8'))
   } catch {
     return null

@@ -19,6 +19,8 @@ import {
 
 const longestComment = 0xffff
 const largestBufferedEntry = 32 * 1024 * 1024
+/** Some hundred thousand files. */
+const largestDirectory = 64 * 1024 * 1024
 const pieceSize = 256 * 1024
 
 interface ZipDirectoryPlace {
@@ -63,6 +65,7 @@ async function findZipEnd(zipPath: string): Promise<ZipDirectoryPlace> {
 
 export async function readZipDirectory(zipPath: string): Promise<ZipEntry[]> {
   const place = await findZipEnd(zipPath)
+  if (place.size > largestDirectory) throw new Error('zip: its directory is too long to be read')
   const directory = await readRange(zipPath, place.offset, place.size)
   const entries: ZipEntry[] = []
   let at = 0
