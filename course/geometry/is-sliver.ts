@@ -1,3 +1,4 @@
+import { rememberedOf } from '../basics/remembered-of'
 import { ringBounds } from './canvas-geometry'
 import { convexHull } from './convex-hull'
 import type { Point } from './point'
@@ -5,16 +6,8 @@ import { ringArea } from './ring-area'
 
 const sliverWidth = 2
 
-const slivers = new WeakMap<readonly Point[], boolean>()
-
 /** True when the ring fits between two parallel lines less than two metres apart. */
-export function isSliver(ring: readonly Point[]): boolean {
-  let known = slivers.get(ring)
-  if (known === undefined) slivers.set(ring, (known = fitsBetweenLines(ring)))
-  return known
-}
-
-function fitsBetweenLines(ring: readonly Point[]): boolean {
+export const isSliver = rememberedOf((ring: readonly Point[]): boolean => {
   const hull = ring.length < 3 ? [] : convexHull(ring)
   if (hull.length < 3) return true
   // No ring is narrower than its hull's area over its greatest length. This spares round
@@ -37,7 +30,7 @@ function fitsBetweenLines(ring: readonly Point[]): boolean {
     }
   }
   return shorterSide < sliverWidth
-}
+})
 
 function rangeOf(values: number[]): number {
   return Math.max(...values) - Math.min(...values)

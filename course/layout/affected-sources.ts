@@ -3,16 +3,12 @@
  * and all whose shapes follow from them.
  */
 
+import { byId } from '../basics/by-id'
+import { rememberedOf } from '../basics/remembered-of'
 import { isPlainObject } from '../catalogs/json-value'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
-import {
-  pointListRefsOf,
-  pointListsById,
-  pointListUsers,
-  unitAliasOf,
-  unitsById,
-} from '../sources/document/source-refs'
+import { pointListRefsOf, pointListUsers, unitAliasOf } from '../sources/document/source-refs'
 import { drawnTogether, isPowerPart } from './drawn-together'
 import { hasEdges, neighboursOf } from './edges-around'
 
@@ -83,12 +79,8 @@ type UnitIndex = {
   aliases: readonly (readonly [string, string])[]
 }
 
-const indexes = new WeakMap<readonly SourceUnit[], UnitIndex>()
-
 /** Documents share their units as long as only points move. */
-function unitIndexOf(units: readonly SourceUnit[]): UnitIndex {
-  const known = indexes.get(units)
-  if (known) return known
+const unitIndexOf = rememberedOf((units: readonly SourceUnit[]): UnitIndex => {
   const derivedFrom = new Map<string, string[]>()
   const aliases: [string, string][] = []
   for (const unit of units) {
@@ -97,15 +89,13 @@ function unitIndexOf(units: readonly SourceUnit[]): UnitIndex {
     const alias = unitAliasOf(unit.value)
     if (alias !== null) aliases.push([unit.id, alias])
   }
-  const index = { derivedFrom, aliases }
-  indexes.set(units, index)
-  return index
-}
+  return { derivedFrom, aliases }
+})
 
 function changedListsOf(before: PreparedSources, after: PreparedSources): PointList[] {
   // Most stand where they stood.
   const others = after.pointLists.filter((list, place) => list !== before.pointLists[place])
-  return others.filter(list => pointListsById(before.pointLists).get(list.id) !== list)
+  return others.filter(list => byId(before.pointLists).get(list.id) !== list)
 }
 
 const unitDerivedFrom = ({ value }: SourceUnit): string | undefined =>
@@ -122,8 +112,8 @@ export function affectedSources(
   before: PreparedSources,
   after: PreparedSources,
 ): AffectedSources | undefined {
-  const unitsBefore = unitsById(before.units)
-  const unitsAfter = unitsById(after.units)
+  const unitsBefore = byId(before.units)
+  const unitsAfter = byId(after.units)
   const { derivedFrom, aliases } = unitIndexOf(after.units)
   const isSame = before.units === after.units
   const changedUnits = isSame ? [] : after.units.filter(unit => unitsBefore.get(unit.id) !== unit)
@@ -192,11 +182,11 @@ export function affectedSources(
     if (of !== undefined) touchList(of)
   }
   for (const { id } of changedLists) touchList(id)
-  const listsBefore = pointListsById(before.pointLists)
+  const listsBefore = byId(before.pointLists)
   const moved = new Map<string, PointList | undefined>(changedLists.map(list => [list.id, list]))
   const left = removedUnits.flatMap(({ value }) => pointListRefsOf(value))
   if (left.length > 0) {
-    const listsAfter = pointListsById(after.pointLists)
+    const listsAfter = byId(after.pointLists)
     for (const id of left) if (!listsAfter.has(id)) moved.set(id, undefined)
   }
   const touchNeighbours = (was: PointList | undefined, now: PointList | undefined) => {

@@ -5,6 +5,7 @@
  * tiers of a car park, and a lake has islands.
  */
 
+import { byId } from '../basics/by-id'
 import { isCartPath } from '../catalogs/buildings/osm-tags'
 import { isPlainObject } from '../catalogs/json-value'
 import type { OsmTags } from '../catalogs/osm-element'
@@ -12,7 +13,7 @@ import { closeRing, ringBounds, ringCentroid } from '../geometry/canvas-geometry
 import { SegmentGrid } from '../geometry/segment-grid'
 import { once } from '../once'
 import type { PreparedSources, SourceUnit } from '../sources/document/document'
-import { pointListRefsOf, pointListsById } from '../sources/document/source-refs'
+import { pointListRefsOf } from '../sources/document/source-refs'
 import { clubhouse } from './areas/clubhouse-types'
 import { isOpenCarPark } from './areas/landcover-layer'
 import { fenceReachM } from './ground/out-of-bounds-layer'
@@ -33,7 +34,7 @@ const isCartPathUnit: MemberTest = unit =>
 
 function housesNearTees({ units, pointLists }: PreparedSources): MemberTest {
   const known = once(() => {
-    const lists = pointListsById(pointLists)
+    const lists = byId(pointLists)
     const centreOf = ({ value }: SourceUnit) =>
       ringCentroid(lists.get(pointListRefsOf(value)[0] ?? '')?.points ?? [])
     const tees = units.filter(({ slot }) => slot === 'osmGolf.tees').map(centreOf)
@@ -53,7 +54,7 @@ function boundariesAndFences({ units, pointLists }: PreparedSources): MemberTest
   const isBoundary = ({ slot }: SourceUnit) =>
     slot === 'osmGolf.courseBoundary' || slot === 'osmGolf.otherBoundaries'
   const known = once(() => {
-    const lists = pointListsById(pointLists)
+    const lists = byId(pointLists)
     const rings = units.filter(isBoundary).flatMap(unit => pointListRefsOf(unit.value))
     const grid = new SegmentGrid(
       rings.map(id => closeRing(lists.get(id)?.points ?? [])),
@@ -90,7 +91,7 @@ function partsOfRampedCarParks({ units }: PreparedSources): MemberTest {
 /** The penalty area of a lake is cut out round its islands. */
 function lakesWithIslands({ units, pointLists }: PreparedSources): MemberTest {
   const known = once(() => {
-    const lists = pointListsById(pointLists)
+    const lists = byId(pointLists)
     const waterOf = ({ value }: SourceUnit) => lists.get(pointListRefsOf(value)[0] ?? '')?.water
     const islands = units.filter(({ slot }) => slot === 'osmCtx.waterIslandRings')
     return { waterOf, keys: new Set(islands.map(island => waterOf(island)?.key)) }

@@ -1,7 +1,8 @@
 /** Finds the outlines that lie edge to edge with others, without looking at the whole course. */
+import { rememberedOf } from '../basics/remembered-of'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import { boxesMeet, isInBox, ringBounds } from '../geometry/canvas-geometry'
-import type { AxisBox, Point, Ring } from '../geometry/point'
+import type { Point, Ring } from '../geometry/point'
 import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
 import { pointListRefsOf, unitAliasOf } from '../sources/document/source-refs'
 import type { LiveSharedEdges } from './live-shared-edges'
@@ -31,47 +32,27 @@ const edgeSlots: ReadonlySet<string> = new Set([
 /** Drawn to fit its neighbours, which take no notice of it. */
 const fittedSlot: SourceSlot = 'osmGolf.semiRoughs'
 
-const edgeListIds = new WeakMap<readonly SourceUnit[], readonly string[]>()
-
 /** The point lists in those slots, as often as they are named. */
-function edgeListIdsOf(units: readonly SourceUnit[]): readonly string[] {
-  const known = edgeListIds.get(units)
-  if (known) return known
+const edgeListIdsOf = rememberedOf((units: readonly SourceUnit[]): readonly string[] => {
   const aliased = new Map<string, unknown>()
-  const ids = units.flatMap(({ id, slot, value }) => {
+  return units.flatMap(({ id, slot, value }) => {
     if (!edgeSlots.has(slot)) return []
     aliased.set(id, value)
     const alias = unitAliasOf(value)
     return pointListRefsOf(alias === null ? value : aliased.get(alias))
   })
-  edgeListIds.set(units, ids)
-  return ids
-}
+})
 
-const fittedListIds = new WeakMap<readonly SourceUnit[], ReadonlySet<string>>()
-
-function fittedListIdsOf(units: readonly SourceUnit[]): ReadonlySet<string> {
-  const known = fittedListIds.get(units)
-  if (known) return known
-  const ids = new Set(edgeListIdsOf(units))
-  for (const { slot, value } of units) {
-    if (slot === fittedSlot) for (const id of pointListRefsOf(value)) ids.add(id)
-  }
-  fittedListIds.set(units, ids)
-  return ids
-}
+const fittedListIdsOf = rememberedOf((units: readonly SourceUnit[]): ReadonlySet<string> => {
+  const fitted = units.filter(({ slot }) => slot === fittedSlot)
+  return new Set([...edgeListIdsOf(units), ...fitted.flatMap(unit => pointListRefsOf(unit.value))])
+})
 
 /** Whether others may share edges with this outline. */
 export const hasEdges = ({ units }: PreparedSources, list: PointList | undefined): boolean =>
   !!list && fittedListIdsOf(units).has(list.id)
 
-const boxes = new WeakMap<PointList, AxisBox>()
-
-function boxOf(list: PointList): AxisBox {
-  let box = boxes.get(list)
-  if (!box) boxes.set(list, (box = ringBounds(list.points)))
-  return box
-}
+const boxOf = rememberedOf(({ points }: PointList) => ringBounds(points))
 
 /** Only what touches the rebuilt shapes can share an edge with them. */
 export function edgesAround(
@@ -80,7 +61,7 @@ export function edgesAround(
   /** Edits that follow each other look at much the same surroundings. */
   known: LiveSharedEdges,
 ): SharedEdgeIndex {
-  const rebuiltBoxes = rebuilt.map(boxOf)
+  const rebuiltBoxes = rebuilt.map(list => boxOf(list))
   const counts = new Map<string, number>()
   for (const id of edgeListIdsOf(units)) counts.set(id, (counts.get(id) ?? 0) + 1)
   const rings = pointLists.flatMap((list): Ring[] => {

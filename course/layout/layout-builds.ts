@@ -81,11 +81,8 @@ const memories = new WeakMap<BuildCourse, CourseMemory>()
 const newMemory = (): CourseMemory => ({ decoded: newDecodeMemory(), layers: new LayerMemory() })
 
 function memoryOf(course: BuildCourse): CourseMemory {
-  let memory = memories.get(course)
-  if (!memory) {
-    memory = newMemory()
-    memories.set(course, memory)
-  }
+  const memory = memories.get(course) ?? newMemory()
+  memories.set(course, memory)
   return memory
 }
 

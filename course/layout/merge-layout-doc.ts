@@ -1,4 +1,5 @@
 /** Lays the shapes of a partial build into the layout of the whole course. */
+import { byId } from '../basics/by-id'
 import { broughtAlong } from './brought-along'
 import { layerHeight } from './layer-order'
 import type { LayoutDocument, LayoutFeature, LayoutLayer } from './records'
@@ -18,7 +19,7 @@ export function mergeLayoutDoc(
   part: LayoutDocument,
   putIn: readonly LayoutFeature[],
 ): LayoutDocument {
-  const known = featuresById(whole.features)
+  const known = byId(whole.features)
   const { layerOf, newLayers } = placeLayers(whole.layers, part.layers, putIn)
   const freshName = nameKeeper(whole.features, takenOut)
 
@@ -82,18 +83,6 @@ export function mergeLayoutDoc(
     ...whole.layers.flatMap(layer => [withMembers(layer), ...newLayersAt(layer.id)]),
   ]
   return { layers: layers.map(inPaintOrder), features, sources, layouts: whole.layouts }
-}
-
-const featureIndexes = new WeakMap<readonly LayoutFeature[], ReadonlyMap<string, LayoutFeature>>()
-
-/** Edits are laid into the same layout again and again. */
-function featuresById(features: readonly LayoutFeature[]): ReadonlyMap<string, LayoutFeature> {
-  let index = featureIndexes.get(features)
-  if (!index) {
-    index = new Map(features.map(feature => [feature.id, feature]))
-    featureIndexes.set(features, index)
-  }
-  return index
 }
 
 const isDrawnAlike = (before: LayoutFeature, after: LayoutFeature) =>

@@ -3,6 +3,7 @@
  * course, and lays them into the layout that the worker built.
  */
 
+import { rememberedOf } from '../basics/remembered-of'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { Line } from '../geometry/point'
 import {
@@ -44,25 +45,13 @@ type Memory = {
   warm: WeakSet<SourceUnit>
 }
 
-const memories = new WeakMap<TraceInput, Memory>()
-
-function memoryOf({ input }: LayoutBase): Memory {
-  let memory = memories.get(input)
-  if (!memory) {
-    const around = newDecodeMemory()
-    // The same rings in both, so that a shape is recognised in its surroundings.
-    const part = { rings: around.rings, values: around.values }
-    memory = {
-      around,
-      part,
-      fits: new WeakMap(),
-      edges: new LiveSharedEdges(),
-      warm: new WeakSet(),
-    }
-    memories.set(input, memory)
-  }
-  return memory
-}
+const memoryOf = rememberedOf((_course: TraceInput): Memory => {
+  const around = newDecodeMemory()
+  // The same rings in both, so that a shape is recognised in its surroundings.
+  const part = { rings: around.rings, values: around.values }
+  const edges = new LiveSharedEdges()
+  return { around, part, fits: new WeakMap(), edges, warm: new WeakSet() }
+})
 
 export function rebuildLayoutDoc(
   base: LayoutBase,
@@ -94,7 +83,7 @@ export function* warmLayoutDocIndex(base: LayoutBase): Generator<void, void> {
   buildPart(base, sources, [], base.ground)
   yield
   warmAffectedSources(sources)
-  const { warm } = memoryOf(base)
+  const { warm } = memoryOf(base.input)
   const units = sources.units.filter(unit => golfSlot(unit.slot) && !warm.has(unit))
   for (let place = 0; place < units.length; place += warmedTogether) {
     yield
@@ -113,7 +102,7 @@ function buildPart(
   nativeGround: NativeGround,
 ): LayoutDocument {
   const { input, layouts, yardFences, heightmap } = base
-  const memory = memoryOf(base)
+  const memory = memoryOf(input)
   const partial = cutSources(sources, units)
   const partOf: PartOfCourse = {
     sharedEdges: edgesAround(sources, partial.pointLists, memory.edges),
@@ -126,7 +115,7 @@ function buildPart(
 
 /** The golf of the sources, as the builder reads it. */
 export function golfOf(base: LayoutBase, sources: PreparedSources): OsmGolf | undefined {
-  return courseAround(sources, memoryOf(base).around).osmGolf ?? undefined
+  return courseAround(sources, memoryOf(base.input).around).osmGolf ?? undefined
 }
 
 /** Layers that are made from all of a slot, among them shapes that come from no single entry. */
@@ -181,16 +170,14 @@ const aroundSlots: ReadonlySet<string> = new Set([
   'osmCtx.bridges',
 ] satisfies SourceSlot[])
 
-const unitsAround = new WeakMap<readonly SourceUnit[], SourceUnit[]>()
+const unitsAround = rememberedOf((units: readonly SourceUnit[]) =>
+  units.filter(({ slot }) => golfSlot(slot) || aroundSlots.has(slot)),
+)
 
 /** The course that the rebuilt shapes have to fit into. */
 function courseAround(sources: PreparedSources, memory: DecodeMemory): PartOfCourse['around'] {
-  let units = unitsAround.get(sources.units)
-  if (!units) {
-    units = sources.units.filter(({ slot }) => golfSlot(slot) || aroundSlots.has(slot))
-    unitsAround.set(sources.units, units)
-  }
-  const { prepared } = decodePreparedSources(cutSources(sources, units), memory)
+  const partial = cutSources(sources, unitsAround(sources.units))
+  const { prepared } = decodePreparedSources(partial, memory)
   const golf = prepared.osmGolf as OsmGolf | null | undefined
   const { waterRings, oceanRings, waterIslandRings, bridges } = (prepared.osmCtx ??
     {}) as Partial<OsmCtx>

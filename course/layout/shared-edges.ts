@@ -4,6 +4,7 @@
  * opens at their border.
  */
 
+import { rememberedOf } from '../basics/remembered-of'
 import { catmullRomSegmentControls } from '../geometry/bezier'
 import { cleanRing } from '../geometry/clean-ring'
 import type { Point, Ring } from '../geometry/point'
@@ -80,12 +81,8 @@ interface RingKeys {
   edges: ReadonlyMap<string, readonly [Point, Point]>
 }
 
-const keysOfRings = new WeakMap<readonly Point[], RingKeys>()
-
 /** Writing coordinates as text takes long, and the same rings come back in every build. */
-export function ringKeysOf(given: readonly Point[]): RingKeys {
-  const known = keysOfRings.get(given)
-  if (known) return known
+export const ringKeysOf = rememberedOf((given: readonly Point[]): RingKeys => {
   const ring = cleanRing(given)
   const keys = ring.length < 3 ? [] : ring.map(pointKey)
   const edges = new Map<string, readonly [Point, Point]>()
@@ -94,10 +91,8 @@ export function ringKeysOf(given: readonly Point[]): RingKeys {
     const key = edgeKey(from, keys[next]!)
     if (!edges.has(key)) edges.set(key, [ring[index]!, ring[next]!])
   }
-  const found = { points: new Map(keys.map((key, index) => [key, ring[index]!])), edges }
-  keysOfRings.set(given, found)
-  return found
-}
+  return { points: new Map(keys.map((key, index) => [key, ring[index]!])), edges }
+})
 
 export function isSharedPoint(index: SharedEdgeIndex, point: Point): boolean {
   return index.points.has(pointKey(point))

@@ -1,4 +1,5 @@
 /** The map edits of a draft: one batch for each gesture, with the place that undo has reached. */
+import { rememberedOf } from '../../basics/remembered-of'
 import { compactSourceEdits } from '../../sources/document/compact-source-edits'
 import { layerOpsOnly, mapOpsOnly } from './change-keys'
 import type { GroundBlockChange, HoleOrder, MapBatchChange } from './draft-change'
@@ -51,13 +52,9 @@ const mostBatches = 900
 const keptLength = 4 * 1024 * 1024
 const mostLength = 8 * 1024 * 1024
 
-const lengths = new WeakMap<readonly object[], number>()
-
-export function batchJsonLength(batch: readonly object[]): number {
-  let length = lengths.get(batch)
-  if (length === undefined) lengths.set(batch, (length = JSON.stringify(batch).length))
-  return length
-}
+export const batchJsonLength = rememberedOf(
+  (batch: readonly object[]) => JSON.stringify(batch).length,
+)
 
 /** Squashes the oldest gestures into one once there are very many, so that the draft stays small. */
 export function compactMapHistory(history: MapHistory): MapHistory {

@@ -1,5 +1,6 @@
 /** Brings together what one player changed in two windows, or on two machines. */
 
+import { rememberedOf } from '../../basics/remembered-of'
 import { cyrb128 } from '../../sources/document/stable-ids'
 import { canonicalJson } from '../changes/canonical-json'
 import { changeKey, isMapBatchChange } from '../changes/change-keys'
@@ -10,14 +11,8 @@ import { addedElementKeys, underOwnName } from './new-element-names'
 
 export type DraftLists = readonly DraftList[]
 
-const texts = new WeakMap<DraftChange, string>()
-
 /** The same for the same change: a server gives the members of a record in an order of its own. */
-export function textOf(change: DraftChange): string {
-  let text = texts.get(change)
-  if (text === undefined) texts.set(change, (text = canonicalJson(change)))
-  return text
-}
+export const textOf = rememberedOf((change: DraftChange) => canonicalJson(change))
 
 export const sameLists = (a: DraftLists, b: DraftLists): boolean =>
   a === b ||

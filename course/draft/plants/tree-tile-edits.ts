@@ -1,4 +1,5 @@
 /** Lays a draft's tree edits onto the tiles that the trees are stored in. */
+import { rememberedOf } from '../../basics/remembered-of'
 import type { MixShare } from '../../catalogs/trees/regional-planting-mixes'
 import { speciesNumberOf } from '../../catalogs/trees/tree-numbers'
 import { boxesMeet, isInBox, ringBounds } from '../../geometry/canvas-geometry'
@@ -184,15 +185,9 @@ function addedRecord(tree: AddedTree): TreeRecord {
   return { ...packed, flags }
 }
 
-const storedCounts = new WeakMap<TreeTileRow, number>()
-
-function storedCount(row: TreeTileRow): number {
-  const known = storedCounts.get(row)
-  if (known !== undefined) return known
-  const count = readTrees(row).filter(tree => !isRemoved(tree)).length
-  storedCounts.set(row, count)
-  return count
-}
+const storedCount = rememberedOf(
+  (row: TreeTileRow) => readTrees(row).filter(tree => !isRemoved(tree)).length,
+)
 
 /** How many trees stand as the draft has them. */
 export function treeCountAfterEdits(

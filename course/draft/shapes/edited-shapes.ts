@@ -4,6 +4,7 @@
  * others has none: it is refused, or stored as it now is.
  */
 
+import { byId } from '../../basics/by-id'
 import { isCartPath } from '../../catalogs/buildings/osm-tags'
 import { roofTagsDiffer } from '../../catalogs/buildings/roof-tags'
 import { isPlainObject } from '../../catalogs/json-value'
@@ -34,13 +35,7 @@ import type {
   SourceEdit,
   SourceUnit,
 } from '../../sources/document/document'
-import {
-  pointListRefsOf,
-  pointListsById,
-  pointListUsers,
-  pointsIdOf,
-  unitsById,
-} from '../../sources/document/source-refs'
+import { pointListRefsOf, pointListUsers, pointsIdOf } from '../../sources/document/source-refs'
 import { isPlacedObjectTags, libraryObjectOf } from '../../sources/map/placed-objects'
 import { projectCurve, withCurve } from '../../sources/trace/slot-datum'
 import { sameCanonical } from '../changes/canonical-value'
@@ -54,7 +49,6 @@ import {
   copiedAttributes,
   featureAttributeChanges,
 } from './shape-attributes'
-import { featuresById } from './shape-names'
 import { editedPiece, pieceMessage, wholeStream } from './stream-pieces'
 
 export const grownShapeMessage =
@@ -120,12 +114,12 @@ class ShapeEdits {
     private readonly editing: ShapeEditing,
     edited: readonly LayoutFeature[],
   ) {
-    this.#units = unitsById(editing.sources.units)
+    this.#units = byId(editing.sources.units)
     this.#settings = editing.sources.units.flatMap(({ id, slot, value }) =>
       slot === 'groundSettings' && isGroundSetting(value) ? [{ id, value }] : [],
     )
-    this.#known = featuresById(editing.layout.features)
-    this.#opened = editing.base && featuresById(editing.base.doc.features)
+    this.#known = byId(editing.layout.features)
+    this.#opened = editing.base && byId(editing.base.doc.features)
     this.#edited = new Map(edited.map(feature => [feature.id, feature]))
     this.#inherited = inheritance(editing.layout, editing.sources, id => this.#edited.has(id))
   }
@@ -156,7 +150,7 @@ class ShapeEdits {
   }
 
   #listOf(pointsId: string): PointList | undefined {
-    return pointListsById(this.editing.sources.pointLists).get(pointsId)
+    return byId(this.editing.sources.pointLists).get(pointsId)
   }
 
   #remove(source: FeatureSource | undefined) {
@@ -182,7 +176,7 @@ class ShapeEdits {
 
   #storedList(pointsId: string): PointList | undefined {
     const { base } = this.editing
-    return base && pointListsById(base.sources.pointLists).get(pointsId)
+    return base && byId(base.sources.pointLists).get(pointsId)
   }
 
   #hasOtherPiece(pointsId: string | null): boolean {
@@ -281,7 +275,7 @@ class ShapeEdits {
   #formerUnits(pointsId: string, surface: string): SourceUnit[] | null {
     const units = this.editing.base?.sources.units ?? []
     const users = pointListUsers(units).get(pointsId) ?? []
-    const former = users.filter(id => !this.#units.has(id)).map(id => unitsById(units).get(id)!)
+    const former = users.filter(id => !this.#units.has(id)).map(id => byId(units).get(id)!)
     return former.some(unit => unitGolfSurface(unit) === surface) ? former : null
   }
 

@@ -1,12 +1,11 @@
 /** What copies, and parts of a shape, take over from the ones that they were made of. */
+import { byId } from '../../basics/by-id'
 import { isPlainObject } from '../../catalogs/json-value'
 import { carryNodeValues } from '../../layout/lines/node-widths'
 import type { LayoutDocument, LayoutFeature } from '../../layout/records'
 import type { PreparedSources } from '../../sources/document/document'
-import { pointListsById, unitsById } from '../../sources/document/source-refs'
 import { ownName, ownSettings } from './own-settings'
 import { featureSourceKey } from './shape-keys'
-import { featuresById } from './shape-names'
 
 /** For the new shapes of one gesture; `isThere` tells which of the others stay. */
 export function inheritance(
@@ -14,7 +13,7 @@ export function inheritance(
   sources: PreparedSources,
   isThere: (featureId: string) => boolean,
 ) {
-  const shapes = featuresById(layout.features)
+  const shapes = byId(layout.features)
   /** Only one shape gets each. */
   const givenNames = new Set<string>()
 
@@ -22,8 +21,8 @@ export function inheritance(
     /** What a player set at the nodes of a stream. */
     widths({ madeOf: [first = ''] = [] }: LayoutFeature) {
       const { pointsId, unitIds } = layout.sources.get(first) ?? {}
-      const value = unitsById(sources.units).get(unitIds?.[0] ?? '')?.value
-      const list = pointListsById(sources.pointLists).get(pointsId ?? '')
+      const value = byId(sources.units).get(unitIds?.[0] ?? '')?.value
+      const list = byId(sources.pointLists).get(pointsId ?? '')
       if (!list || !isPlainObject(value) || !Array.isArray(value.widthsM)) return {}
       const widthsM = carryNodeValues(list.points, shapes.get(first)!.points, value.widthsM)
       return widthsM ? { widthsM } : {}

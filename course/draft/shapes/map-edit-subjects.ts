@@ -3,6 +3,8 @@
  * them is about, so that they can be told, and taken back, as one change per thing.
  */
 
+import { byId } from '../../basics/by-id'
+import { rememberedOf } from '../../basics/remembered-of'
 import { isPlainObject } from '../../catalogs/json-value'
 import type { PreparedSources, SourceEdit } from '../../sources/document/document'
 import { pointListRefsOf } from '../../sources/document/source-refs'
@@ -46,17 +48,9 @@ function layered<Value>(stored: ReadonlyMap<string, Value>): Lookup<Value> {
   }
 }
 
-const tablesOf = new WeakMap<PreparedSources, ReturnType<typeof makeTables>>()
-
 /** Sources never change, so that each course is searched once. */
-export function storedTables(sources: PreparedSources) {
-  const known = tablesOf.get(sources) ?? makeTables(sources)
-  tablesOf.set(sources, known)
-  return known
-}
-
-function makeTables({ units, pointLists }: PreparedSources) {
-  const listOf = new Map(pointLists.map(list => [list.id, list]))
+export const storedTables = rememberedOf(({ units, pointLists }: PreparedSources) => {
+  const listOf = byId(pointLists)
   const shapeIdOf = (pointsId: string) => listOf.get(pointsId)?.shape?.shapeId
   const fringeOf = new Map(
     units.flatMap(({ id, slot, value }) =>
@@ -71,15 +65,13 @@ function makeTables({ units, pointLists }: PreparedSources) {
       if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, fringe || id)
     }
   }
-  const settings = units.filter(unit => unit.slot === 'groundSettings')
   return {
     ownerOf,
     slotOf: new Map<string, string>(units.map(({ id, slot }) => [id, slot])),
     valueOf: new Map(units.map(({ id, value }) => [id, value])),
     listOf,
-    settingOf: new Map(settings.map(({ id, value }) => [id, value])),
   }
-}
+})
 
 export function mapOpSubjects(
   sources: PreparedSources,

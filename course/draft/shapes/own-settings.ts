@@ -1,3 +1,4 @@
+import { byId } from '../../basics/by-id'
 import { rememberedOf } from '../../basics/remembered-of'
 import {
   findGroundSetting,
@@ -6,7 +7,6 @@ import {
 } from '../../catalogs/surfaces/ground-settings'
 import type { LayoutDocument } from '../../layout/records'
 import type { PreparedSources } from '../../sources/document/document'
-import { pointListsById } from '../../sources/document/source-refs'
 import { groundSettingsOf } from './ground-setting-words'
 import { featureSourceKey, shapeNamesMap } from './shape-keys'
 import { shapeNamesFromTags } from './shape-names'
@@ -17,7 +17,7 @@ type Values = Map<string, GroundSetting['value']>
 export function ownSettings(sources: PreparedSources, shape: string): Values {
   const settings = groundSettingsOf(sources)
   const values: Values = new Map()
-  const look = pointListsById(sources.pointLists).get(shape)?.look ?? {}
+  const look = byId(sources.pointLists).get(shape)?.look ?? {}
   for (const [key, { column }] of groundSettingColumns) {
     const value = look[column] as GroundSetting['value'] | undefined
     if (value !== undefined && !findGroundSetting(settings, key)) values.set(key, value)

@@ -3,6 +3,7 @@
  * the holes that it belongs to.
  */
 
+import { byId } from '../../basics/by-id'
 import { rememberedOf } from '../../basics/remembered-of'
 import { furnitureTypeOf } from '../../catalogs/buildings/furniture'
 import { isPlainObject } from '../../catalogs/json-value'
@@ -249,11 +250,6 @@ function firstFeatureOfLists({ features, sources }: Layout): Map<string, LayoutF
   return found
 }
 
-/** Each step names its shapes out of the same features. */
-export const featuresById = rememberedOf(
-  (features: Layout['features']) => new Map(features.map(feature => [feature.id, feature])),
-)
-
 export function shapeDisplayNames(
   layout: Layout,
   ids: readonly string[],
@@ -262,7 +258,7 @@ export function shapeDisplayNames(
   namesById: Names = new Map(),
 ): Map<string, string> {
   const { sources } = layout
-  const byId = featuresById(layout.features)
+  const features = byId(layout.features)
   const holesOf = holeFinder(layout, layouts)
   const roleOf = (id: string) => sources.get(id)?.role
   const ownName = (id: string) =>
@@ -274,7 +270,7 @@ export function shapeDisplayNames(
       : undefined
   }
 
-  const listed = ids.flatMap(id => byId.get(id) ?? [])
+  const listed = ids.flatMap(id => features.get(id) ?? [])
   const isIsland = ({ id }: LayoutFeature) => roleOf(id) === 'water-island'
   const others = listed.filter(feature => !isIsland(feature))
   const holeNames = new Map<LayoutFeature, string | undefined>()
@@ -328,10 +324,10 @@ export function shapeGroups(
   layouts: readonly HoleLayout[],
   names: Names,
 ): ShapeGroup[] {
-  const byId = featuresById(layout.features)
+  const features = byId(layout.features)
   const holesOf = holeFinder(layout, layouts)
   const entries = ids.flatMap(id => {
-    const feature = byId.get(id)
+    const feature = features.get(id)
     if (!feature) return []
     const kind = shapeKindLabel(feature, layout.sources.get(id)?.role)
     const holes = holesOf(feature)

@@ -195,7 +195,7 @@ export function notesAfterJoin(
   before: DraftContent,
   after: DraftContent,
 ): EditNotes {
-  const nameOf = (batch: MapBatch) => batch.map(textOf).join()
+  const nameOf = (batch: MapBatch) => batch.map(change => textOf(change)).join()
   const batches = new Map(batchesInForce(after.map).map(batch => [nameOf(batch), batch]))
   const joined = <Note extends EditNote>(note: Note): Note | never[] => {
     const { part, state } = note

@@ -1,3 +1,4 @@
+import { rememberedOf } from '../../basics/remembered-of'
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
 import { innerCanvasBox, isInBox } from '../../geometry/canvas-geometry'
 import { cleanRing } from '../../geometry/clean-ring'
@@ -46,14 +47,8 @@ export const fenceReachM = 3
 /** For a line that a player drew, and for fences that were placed by hand. */
 const closeReachM = 0.05
 
-const yardGrids = new WeakMap<readonly Line[], SegmentGrid>()
-
 /** The fences of the yards stay the same through all edits of a course. */
-function yardGridOf(lines: readonly Line[]): SegmentGrid {
-  let grid = yardGrids.get(lines)
-  if (!grid) yardGrids.set(lines, (grid = new SegmentGrid(lines, closeReachM)))
-  return grid
-}
+const yardGridOf = rememberedOf((lines: readonly Line[]) => new SegmentGrid(lines, closeReachM))
 
 export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput): void {
   const boundaries = boundaryRings(build, input)

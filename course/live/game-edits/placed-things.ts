@@ -1,4 +1,5 @@
 /** Buildings, landmarks and objects that a player placed, moved or changed in the game. */
+import { byId } from '../../basics/by-id'
 import { buildingMeshes } from '../../catalogs/buildings/building-meshes'
 import { buildingMesh, schemesForMesh } from '../../catalogs/buildings/building-models'
 import { buildingColourSchemes } from '../../catalogs/buildings/colour-schemes'
@@ -6,7 +7,7 @@ import { isPlainObject, type JsonRecord } from '../../catalogs/json-value'
 import type { DraftChange } from '../../draft/changes/draft-change'
 import type { Point } from '../../geometry/point'
 import type { PreparedSources, SourceUnit } from '../../sources/document/document'
-import { pointListsById, pointsIdOf } from '../../sources/document/source-refs'
+import { pointsIdOf } from '../../sources/document/source-refs'
 import { isUuidText } from '../../sources/document/uuid-text'
 import {
   customAssetTags,
@@ -46,7 +47,7 @@ type Subject = Readonly<Record<string, unknown>>
 /** Everything that draws the building. */
 export function housesOfBuilding(sources: PreparedSources, subject: Subject): House[] {
   const [row, ref, key] = [subject.buildingRow, subject.osmRef, subject.key].map(textOf)
-  const lists = pointListsById(sources.pointLists)
+  const lists = byId(sources.pointLists)
   return sources.units.flatMap(({ id, slot, value }) => {
     if (slot !== housesSlot || !isPlainObject(value)) return []
     const pointsId = pointsIdOf(value) ?? pointsIdOf(value.points)
@@ -196,7 +197,7 @@ export function buildingChanges(edit: GameEdit, context: GameEditContext): Taken
     const [dx, dy] = [x - from[0], y - from[1]]
     return [to[0] + dx * cos - dy * sin, to[1] + dx * sin + dy * cos]
   }
-  const lists = pointListsById(sources.pointLists)
+  const lists = byId(sources.pointLists)
   const outlines = [...new Set(houses.map(({ pointsId }) => pointsId))].flatMap(
     id => lists.get(id ?? '') ?? [],
   )

@@ -1,7 +1,8 @@
 /** The references inside a document: {"$pts": id}, {"$unit": id} and {"$slot": path}. */
 
+import { rememberedOf } from '../../basics/remembered-of'
 import { mapRecord } from '../../catalogs/json-value'
-import type { PointList, SourceUnit } from './document'
+import type { SourceUnit } from './document'
 
 export type RefKey = '$pts' | '$unit' | '$slot'
 
@@ -27,39 +28,14 @@ export function collectPointListRefs(value: unknown, into = new Set<string>()): 
   return collectRefs(value, pointsIdOf, into)
 }
 
-const refsOfValues = new WeakMap<object, readonly string[]>()
+const refsInRecord = rememberedOf((value: object) => [...collectPointListRefs(value)])
 
 /** The same for a unit's value. Documents never change, so that each value is searched once. */
-export function pointListRefsOf(value: unknown): readonly string[] {
-  if (typeof value !== 'object' || value === null) return []
-  let refs = refsOfValues.get(value)
-  if (!refs) refsOfValues.set(value, (refs = [...collectPointListRefs(value)]))
-  return refs
-}
-
-const unitIndexes = new WeakMap<readonly SourceUnit[], ReadonlyMap<string, SourceUnit>>()
-
-/** Documents share their units as long as only points move. */
-export function unitsById(units: readonly SourceUnit[]): ReadonlyMap<string, SourceUnit> {
-  let index = unitIndexes.get(units)
-  if (!index) unitIndexes.set(units, (index = new Map(units.map(unit => [unit.id, unit]))))
-  return index
-}
-
-const listIndexes = new WeakMap<readonly PointList[], ReadonlyMap<string, PointList>>()
-
-export function pointListsById(lists: readonly PointList[]): ReadonlyMap<string, PointList> {
-  let index = listIndexes.get(lists)
-  if (!index) listIndexes.set(lists, (index = new Map(lists.map(list => [list.id, list]))))
-  return index
-}
-
-const usersInUnits = new WeakMap<readonly SourceUnit[], ReadonlyMap<string, string[]>>()
+export const pointListRefsOf = (value: unknown): readonly string[] =>
+  typeof value === 'object' && value !== null ? refsInRecord(value) : []
 
 /** For each point list the units that refer to it, in their order. */
-export function pointListUsers(units: readonly SourceUnit[]): ReadonlyMap<string, string[]> {
-  const known = usersInUnits.get(units)
-  if (known) return known
+export const pointListUsers = rememberedOf((units: readonly SourceUnit[]) => {
   const users = new Map<string, string[]>()
   for (const { id, value } of units) {
     for (const list of pointListRefsOf(value)) {
@@ -68,9 +44,8 @@ export function pointListUsers(units: readonly SourceUnit[]): ReadonlyMap<string
       else users.set(list, [id])
     }
   }
-  usersInUnits.set(units, users)
-  return users
-}
+  return users as ReadonlyMap<string, string[]>
+})
 
 export function collectUnitRefs(value: unknown, into = new Set<string>()): Set<string> {
   return collectRefs(value, unitAliasOf, into)

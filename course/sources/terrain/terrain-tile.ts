@@ -3,6 +3,7 @@
  * difference from what its neighbours predict, then compressed. Readers and the writer
  * share this file, so that they cannot drift apart. Numbers are little-endian.
  */
+import { rememberedOf } from '../../basics/remembered-of'
 import {
   type TerrainTileKey,
   terrainCells,
@@ -189,15 +190,9 @@ export function rangeOfHeights(heights: Float32Array): HeightRange | null {
   return min <= max ? { min, max } : null
 }
 
-const rangesByBytes = new WeakMap<Uint8Array, HeightRange | null>()
-
-export function terrainTileRange(bytes: Uint8Array, codec: TerrainTileCodec): HeightRange | null {
-  const known = rangesByBytes.get(bytes)
-  if (known !== undefined) return known
-  const range = rangeOfHeights(readTerrainTile(bytes, codec).heights)
-  rangesByBytes.set(bytes, range)
-  return range
-}
+export const terrainTileRange = rememberedOf((bytes: Uint8Array, codec: TerrainTileCodec) =>
+  rangeOfHeights(readTerrainTile(bytes, codec).heights),
+)
 
 /** The height at a place of the tile, or NaN where the tile holds none. */
 export function sampleTerrainTile({ key, heights }: TerrainTile, lon: number, lat: number): number {

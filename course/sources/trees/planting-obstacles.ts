@@ -1,5 +1,6 @@
 /** What trees are planted clear of, filed so that each place asks only what is near. */
 
+import { rememberedOf } from '../../basics/remembered-of'
 import { pointSegmentDistance, ringBounds } from '../../geometry/canvas-geometry'
 import { insideTest } from '../../geometry/inside-test'
 import { outlineDistance } from '../../geometry/outline-distance'
@@ -64,27 +65,12 @@ type PlantingObstacle =
   | { kind: 'segment'; a: Point; b: Point; reach: number }
   | { kind: 'tree'; at: Point; reach: number }
 
-interface Outline {
-  box: AxisBox
-  isInside: (point: Point) => boolean
-  distanceTo: (point: Point) => number
-}
-
-const outlines = new WeakMap<Ring, Outline>()
-
 /** A lake with thousands of points may lie beside hundreds of woods. */
-function outlineOf(ring: Ring): Outline {
-  let outline = outlines.get(ring)
-  if (!outline) {
-    outline = {
-      box: ringBounds(ring),
-      isInside: insideTest(ring),
-      distanceTo: outlineDistance(ring),
-    }
-    outlines.set(ring, outline)
-  }
-  return outline
-}
+const outlineOf = rememberedOf((ring: Ring) => ({
+  box: ringBounds(ring),
+  isInside: insideTest(ring),
+  distanceTo: outlineDistance(ring),
+}))
 
 const CELL_M = 16
 

@@ -3,6 +3,7 @@
  * so that whoever asks next has it at once.
  */
 
+import { byId } from '../../../course/basics/by-id'
 import { remembered } from '../../../course/basics/remembered'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { isSourceEdit, layerOpsOnly, mapOpsOnly } from '../../../course/draft/changes/change-keys'
@@ -33,11 +34,7 @@ import {
   groundIdsOf,
   reframePreparedSources,
 } from '../../../course/sources/document/reframe-sources'
-import {
-  pointListRefsOf,
-  pointListsById,
-  unitsById,
-} from '../../../course/sources/document/source-refs'
+import { pointListRefsOf } from '../../../course/sources/document/source-refs'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { groundHeightmap } from '../../../course/sources/terrain/ground-heightmap'
@@ -176,7 +173,7 @@ function withEdits(sources: PreparedSources, edits: SourceEdit[]): PreparedSourc
   try {
     const edited = applySourceEdits(sources, edits)
     // A roof that is put back names outlines which an edit before had dropped.
-    const [units, lists] = [unitsById(edited.units), pointListsById(edited.pointLists)]
+    const [units, lists] = [byId(edited.units), byId(edited.pointLists)]
     const isWhole = edits.every(
       edit =>
         edit.op !== 'unit' ||
