@@ -6,7 +6,7 @@ import { canonicalJson } from '../../../course/draft/changes/canonical-json'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { State } from '../state'
 import { type Course, yardageRowId } from '../world/course/course'
-import type { HistoryRecord } from './history-records'
+import { type HistoryRecord, partsOf } from './history-records'
 
 export const isRemoval = ({ kind }: HistoryRecord) => kind === 'remove'
 
@@ -66,7 +66,7 @@ export function findConflicts(
   const latestFirst = course.history
     .filter(({ version }) => Number(version) > base)
     .flatMap(({ source, changes }) => {
-      const made = (changes as HistoryRecord[]).toReversed()
+      const made = (changes as HistoryRecord[]).flatMap(partsOf).toReversed()
       return source === 'revert' ? made.map(takenBack) : made
     })
   const settings = new Map(course.units.map(({ id, value }) => [id, settingOf(value)]))

@@ -27,10 +27,22 @@ import { type Course, cardField, yardageRowId, yardsOf } from '../world/course/c
 import { elementKeyOf } from './element-keys'
 import { islandOf, shapeIdOf } from './golf-shapes'
 import { joinedId } from './imported-changes'
-import { elementOfOutline, nameOfAdded, rowNameOf, storedUnit, type TracedMap } from './map-rows'
+import {
+  elementOfOutline,
+  nameOfAdded,
+  pointListOf,
+  rowNameOf,
+  storedUnit,
+  type TracedMap,
+} from './map-rows'
 import type { ShapeSubjects } from './shape-subjects'
 
-export type HistoryRecord = Omit<HistoryChange, 'id'>
+export type HistoryRecord = Omit<HistoryChange, 'id'> & {
+  /** What was done for it, in turn, where that is more than it tells. */
+  parts?: readonly HistoryRecord[]
+}
+
+export const partsOf = (record: HistoryRecord) => record.parts ?? [record]
 
 type Where = {
   course: Course
@@ -141,6 +153,30 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
       const record = { table: `course.${op}`, kind: 'setField', before: after.from, after }
       return [{ ...record, field: op, ...partOfCourse(change) }]
     }
+  }
+}
+
+/** A shape that gets another type is sent as a new one with the old one's outline. */
+export function tellNewTypes(
+  records: Map<DraftChange, HistoryRecord[]>,
+  { course, traced }: Where,
+) {
+  const removed = new Map(
+    [...records.keys()].flatMap(change => {
+      const unit = change.op === 'remove' && storedUnit(course, traced, change.unitId)
+      const outline = unit && pointListOf(unit.value)
+      return outline ? [[outline, change] as const] : []
+    }),
+  )
+  for (const [change, added] of records) {
+    const outline = change.op === 'add' && pointListOf(change.value)
+    const old = outline && removed.get(outline)
+    if (!old) continue
+    const gone = records.get(old)!
+    const [before, after] = [gone, added].map(([record]) => record?.subject?.kind)
+    const type = { table: 'directory.golf_shapes', field: 'kind', kind: 'setField', before, after }
+    records.set(change, [{ ...added[0], ...type, parts: [...added, ...gone] }])
+    records.set(old, [])
   }
 }
 

@@ -13,7 +13,7 @@ import type { Course } from '../world/course/course'
 import { applyChanges } from './apply-changes'
 import { removeTee, renameTee, reorderHoles } from './changed-card'
 import { joinPieces } from './golf-shapes'
-import type { HistoryRecord } from './history-records'
+import { type HistoryRecord, partsOf } from './history-records'
 import { dropRow, hasRow, putRowBack } from './map-rows'
 import { mergedListings, partListings } from './merges'
 
@@ -57,9 +57,10 @@ const putBackByTable: Record<string, PutBack> = {
 }
 
 export function putBack(course: Course, change: HistoryRecord, state: State) {
-  const { table } = change
-  if (table.startsWith('course.')) applyChanges(course, settingPutBack(change))
-  else putBackByTable[table]?.(course, change, state)
+  for (const part of partsOf(change).toReversed()) {
+    if (part.table.startsWith('course.')) applyChanges(course, settingPutBack(part))
+    else putBackByTable[part.table]?.(course, part, state)
+  }
 }
 
 const plain = (value: unknown) =>

@@ -8,6 +8,7 @@ import { type Course, findCourse } from '../world/course/course'
 import type { Row } from '../world/row'
 import { settleTeeNames } from './changed-card'
 import { isRemoval, isSameThing } from './check-changes'
+import { type HistoryRecord, partsOf } from './history-records'
 import { putPlantsBack } from './plants-put-back'
 import { publishVersion } from './publish-version'
 import { putBack } from './put-back'
@@ -61,14 +62,10 @@ function changedSince(
   change: HistoryChange,
   goingBack: readonly HistoryChange[],
 ) {
-  // What was added would go with all that was changed of it, and rows of the map go back whole.
-  const isWhole =
-    (change.kind === 'add' && change.field !== 'clubId') ||
-    change.table === 'directory.feature_fields'
   const isAgainst = (later: HistoryChange) =>
     !later.reverted &&
     (isRenumbered(change, later) ||
-      (isSameThing(later, change) && (isWhole || isRemoval(later) || later.field === change.field)))
+      partsOf(later).some(done => partsOf(change).some(part => isBuiltOn(part, done))))
   const own = history.findIndex(version => changesOf(version).includes(change))
   const later = history
     .slice(0, own)
@@ -76,6 +73,14 @@ function changedSince(
   const made = changesOf(history[own]!)
   const followed = made.slice(made.indexOf(change) + 1).filter(one => !goingBack.includes(one))
   return later ?? (followed.some(isAgainst) ? history[own] : undefined)
+}
+
+function isBuiltOn(change: HistoryRecord, later: HistoryRecord) {
+  // What was added would go with all that was changed of it, and rows of the map go back whole.
+  const isWhole =
+    (change.kind === 'add' && change.field !== 'clubId') ||
+    change.table === 'directory.feature_fields'
+  return isSameThing(later, change) && (isWhole || isRemoval(later) || later.field === change.field)
 }
 
 /** What stands on a hole goes by the hole's number. */

@@ -55,6 +55,10 @@ test('edited shapes are read as they were sent, and as before once they are put 
   // Its neighbours share these nodes only while they are exactly the same.
   expect(now!.toSpliced(1, 1)).toEqual(points.toSpliced(1, 1))
   expect(after.outlines('osmGolf.greens')).toContainEqual(before.outlines('osmGolf.bunkers')[1])
+  expect(await toldInHistory()).toEqual([
+    expect.stringContaining('Bunkers | Bunker 1'),
+    'Greens | Green 4 | Type: Bunker → Green',
+  ])
 
   await putBack(courseId)
   const { traced } = await readCourse()
