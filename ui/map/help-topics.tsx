@@ -218,6 +218,7 @@ export const helpTopics = {
         Click to select, drag to move. Click a point, then drag its handles to bend the edges on
         either side.
       </>,
+      <>A small shape shows its points once you zoom in.</>,
       <>
         With a shape selected, <b>{'Select All <Surface>'}</b> picks every shape of that surface and{' '}
         <b>Select All in Layer</b> every shape on its layer; the Selected Layer panel has the same
