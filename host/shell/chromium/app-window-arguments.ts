@@ -30,6 +30,8 @@ export function appWindowArguments(window: AppWindow): string[] {
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
+    // Until a page has painted, its window would be white.
+    '--force-dark-mode',
     '--disable-component-update',
     '--disable-sync',
     '--disable-quic',

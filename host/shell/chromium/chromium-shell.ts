@@ -267,6 +267,8 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
 
     const browser = spawn(path, args, {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // On Linux the window has the look of GTK before that of the browser, light by default.
+      env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
     })
     this.#browser = browser
     browser.on('error', error => console.error('[window] the browser could not start:', error))
