@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import type { ReleaseNoteProduct } from '../../../server/types/release-notes'
 import { announcementsApi, releaseNotesApi } from '../api/server'
 import { untilServerAnswers } from '../until-read'
@@ -7,6 +7,8 @@ export const useAnnouncements = (app: 'desktop' | 'web') =>
   useQuery({
     queryKey: ['announcements', app],
     queryFn: () => announcementsApi.list(app),
+    // They are for everybody, and stay in sight while somebody signs in.
+    placeholderData: keepPreviousData,
     staleTime: 60_000,
     refetchInterval: query => untilServerAnswers(query) || 300_000,
   })
