@@ -24,6 +24,7 @@ export function TracingImagery(props: Props) {
   }, [])
   return (
     <div ref={place} className={styles.imagery}>
+      <p className={styles.warning}>The steps after this one wait for the imagery.</p>
       {(isDesktop || isOnWorldTiles) && (
         <Button
           size="sm"
