@@ -128,6 +128,16 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
           }
           actions={
             <>
+              <Button
+                size="sm"
+                data-tour="studio-add-exit"
+                title={`Leave without adding the ${kind}`}
+                onClick={async () => {
+                  if (await confirmLeave()) leave()
+                }}
+              >
+                Exit
+              </Button>
               {isLast && (
                 <Button
                   size="sm"
@@ -144,16 +154,6 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
                       : `Add this ${kind}`}
                 </Button>
               )}
-              <Button
-                size="sm"
-                data-tour="studio-add-exit"
-                title={`Leave without adding the ${kind}`}
-                onClick={async () => {
-                  if (await confirmLeave()) leave()
-                }}
-              >
-                Exit
-              </Button>
             </>
           }
         />
