@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
+import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { saveSession } from '../frame/session'
 
 vi.stubGlobal('__TESK_BUILD__', { apiBaseUrl: 'https://server.test/' })
-const { loadCourseImagery, mergeImageryManifests, packTileUrl } = await import('./course-imagery')
+const { courseImageryQuery, loadCourseImagery, mergeImageryManifests, packTileUrl } = await import(
+  './course-imagery'
+)
 const { tileAffine } = await import('./imagery-tiles')
 
 const replies = new Map<string, Response>()
@@ -77,6 +80,18 @@ test('a course without imagery has none; a manifest that fails, fails the load',
     Response.json({ manifests: [{ url: 'https://x.test' }], packUrlTemplate: '' }),
   )
   await expect(loadCourseImagery('c')).rejects.toThrow("An imagery manifest didn't load (503)")
+})
+
+test('pictures that a course gets while it is open are there on the next step', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const cache = new QueryClient()
+  const read = () => cache.fetchQuery(courseImageryQuery('c'))
+  replies.set(imagery, new Response('{}', { status: 404 }))
+  expect(await read()).toBeNull()
+  replies.set(imagery, Response.json({ manifests: [], packUrlTemplate: '/p/{pack}' }))
+  vi.setSystemTime(Date.now() + 20_000)
+  expect(await read()).toMatchObject({ sources: {} })
+  vi.useRealTimers()
 })
 
 test('a tile is laid on the canvas by its corner and its two edges', () => {

@@ -28,7 +28,8 @@ export const courseImageryQuery = (courseId: string) =>
   queryOptions({
     queryKey: courseImageryKey(courseId),
     queryFn: () => loadCourseImagery(courseId),
-    staleTime: 600_000,
+    // A course without pictures may get them while its next step is opened.
+    staleTime: ({ state }) => (state.data ? 600_000 : 5_000),
     retry: (failures, error) => failures < 2 && isPassing(error),
     refetchInterval: untilRead,
   })
