@@ -137,3 +137,13 @@ test('without workers, and when the worker breaks, the page builds itself', () =
   SlowWorker.running[0]!.onerror!()
   expect(broken.results.map(startXs)).toEqual([[100, 200]])
 })
+
+test('a course is built from its trace, with what its record adds to that', () => {
+  vi.stubGlobal('Worker', SlowWorker)
+  const { results, driver, course } = startDriver()
+  const { sources } = courseWithGreens(100)
+  const trace = { text: JSON.stringify({ trace: { sources } }), sources }
+  driver.build({ course, edits: [], ground: 'parkland', trace })
+  SlowWorker.running[0]!.work()
+  expect(results.map(startXs)).toEqual([[100, 200]])
+})

@@ -17,8 +17,8 @@ export interface LayoutRequest {
   course: BuildCourse
   edits: SourceEdit[]
   ground: NativeGround
-  /** What the course's sources were read from, if that is still at hand. */
-  trace?: string
+  /** What the course was read from, if its text is still at hand. Its record may add to that. */
+  trace?: { text: string; sources: PreparedSources }
 }
 
 export interface LayoutResult {
@@ -79,11 +79,12 @@ export class LayoutBuildDriver {
       } else {
         this.#merged = undefined
         this.#golf = null
-        this.#post({
-          type: 'course',
-          courseKey,
-          ...(trace ? { trace, course: { ...course, sources: noSources } } : { course }),
-        })
+        const read = trace ? { ...course, sources: noSources } : course
+        this.#post({ type: 'course', courseKey, course: read, trace: trace?.text })
+        if (trace) {
+          const update = sourcesUpdate(trace.sources, course.sources)
+          this.#post({ type: 'update', courseKey, update })
+        }
       }
       this.#course = course
       this.#courseKey = courseKey

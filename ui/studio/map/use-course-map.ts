@@ -79,14 +79,14 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   const { shapes: stored, error: buildError } = useStoredLayout(
     buildCourse,
     groundOf(lookShown),
-    doc?.traceText,
+    doc ?? {},
   )
 
   const ownBase = useMemo(
     () =>
       doc && buildCourse && stored
         ? alignedBase(
-            { ...buildCourse, sources: doc.sources, scenery: doc.scenery, frame: doc.frame },
+            { ...buildCourse, scenery: doc.scenery, frame: doc.frame },
             stored,
             groundOf(lookShown),
             offset,
@@ -202,8 +202,7 @@ function useBuildCourse(
     () => doc && inputOf(JSON.stringify({ ...doc.input, rawHeightmapUrl: null })),
     [doc],
   )
-  const { trace, layouts, scenery, frame } = doc ?? {}
-  const sources = trace?.sources
+  const { sources, layouts, scenery, frame } = doc ?? {}
   const yardFences = useMemo(() => frame && yardFenceLines(scenery, frame), [scenery, frame])
   return useMemo(
     () =>

@@ -3,6 +3,7 @@ import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import type { LayoutDocument } from '../../../course/layout/records'
 import { LayoutBuildDriver, type LayoutResult } from '../layout-build-driver'
+import type { TracedCourse } from '../trace-captured-shapes'
 
 type Built = { course: BuildCourse; ground: NativeGround; shapes: LayoutDocument }
 
@@ -13,7 +14,7 @@ let lastBuilt: Built | undefined
 export function useStoredLayout(
   course: BuildCourse | undefined,
   ground: NativeGround,
-  trace: string | undefined,
+  { trace, traceText }: Partial<Pick<TracedCourse, 'trace' | 'traceText'>>,
 ): { shapes?: LayoutDocument; error?: string } {
   const [result, setResult] = useState<LayoutResult>()
   const [driver, setDriver] = useState<LayoutBuildDriver>()
@@ -27,9 +28,12 @@ export function useStoredLayout(
     course && lastBuilt && lastBuilt.ground === ground && isSameCourse(lastBuilt.course, course)
       ? lastBuilt.shapes
       : undefined
+  const traced = trace?.sources
   useEffect(() => {
-    if (course && driver && !known) driver.build({ course, edits: [], ground, trace })
-  }, [driver, course, ground, known, trace])
+    if (!course || !driver || known) return
+    const trace = traceText && traced ? { text: traceText, sources: traced } : undefined
+    driver.build({ course, edits: [], ground, trace })
+  }, [driver, course, ground, known, traceText, traced])
 
   const isOfNow = course && result?.request.course === course && result.request.ground === ground
   const shapes = known ?? ((isOfNow && result.shapes) || undefined)
