@@ -23,7 +23,7 @@ type Edits = { changes: readonly DraftChange[]; order: readonly number[] | null 
 
 const editsOf = ({ slot, mapHoleOrder }: CourseDraft): Edits => ({
   changes: slot('layout'),
-  order: mapHoleOrder ?? null,
+  order: mapHoleOrder,
 })
 
 const editsIn = (content: DraftContent): Edits => ({
@@ -42,33 +42,36 @@ export type CourseHoleLayout = {
   loading: boolean
 }
 
-const noFeatures: readonly MapFeature[] = []
-
-/**
- * A course's holes and mapped golf. In the studio of the same course they show the draft's changes;
- * until the layout arrives, the shapes are those of `features`.
- */
+/** A course's holes and mapped golf. Until the layout arrives, the shapes are those of `features`. */
 export function useCourseHoleLayout(
   directoryId: string | null,
   back: string | null,
-  features: readonly MapFeature[] = noFeatures,
-): CourseHoleLayout {
+  features: readonly MapFeature[],
+): CourseHoleLayout & { readAt: number } {
   const { data, isFetched, dataUpdatedAt } = useQuery({
     ...holeLayoutQuery(directoryId ?? '', back),
     enabled: !!directoryId,
   })
-  const stored = (directoryId && data) || null
-  const courseId = useDraft(draft => draft.courseId)
-  const { changes, order } = useWithSubmitted(useDraft(editsOf), editsIn, dataUpdatedAt, joined)
-  const isDrafted = !!directoryId && back === null && courseId === directoryId
-  const layout = useMemo(
-    () => (stored && isDrafted ? applyLayoutChanges(stored, changes, order) : stored),
-    [stored, isDrafted, changes, order],
-  )
-  const ownShapes = stored?.shapes
+  const layout = (directoryId && data) || null
+  const ownShapes = layout?.shapes
   const shapes = useMemo(
     () => ownShapes?.filter(({ golf }) => golf !== 'hole') ?? mappedGolfShapes(features),
     [ownShapes, features],
   )
-  return { shapes, layout, loading: !!directoryId && !isFetched }
+  return { shapes, layout, loading: !!directoryId && !isFetched, readAt: dataUpdatedAt }
+}
+
+/** The same in the course's studio, with the draft's changes. */
+export function useDraftedHoleLayout(
+  directoryId: string | null,
+  features: readonly MapFeature[],
+): CourseHoleLayout {
+  const read = useCourseHoleLayout(directoryId, null, features)
+  const stored = read.layout
+  const { changes, order } = useWithSubmitted(useDraft(editsOf), editsIn, read.readAt, joined)
+  const layout = useMemo(
+    () => stored && applyLayoutChanges(stored, changes, order),
+    [stored, changes, order],
+  )
+  return { ...read, layout }
 }

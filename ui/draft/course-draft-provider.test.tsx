@@ -16,7 +16,7 @@ const { useAuth } = await import('../frame/auth-provider')
 const { directoryApi } = await import('../frame/api/server')
 const { default: CourseDraftProvider } = await import('./course-draft-provider')
 const { DraftButton } = await import('./dialogs/draft-button')
-const { useCourseDraft, useDraft } = await import('./use-draft')
+const { useDraft } = await import('./use-draft')
 
 beforeEach(() => {
   server.reset()
@@ -32,7 +32,7 @@ let looksDrawn = 0
 const openMerged = vi.fn()
 
 function Page() {
-  draft = useCourseDraft()
+  draft = useDraft(all => all)
   auth = useAuth()
   return (
     <>

@@ -18,7 +18,6 @@ import {
   type CardCell,
   type DraftContent,
   draftedHoleOrder,
-  emptyDraft,
   withCanopyOffset,
   withCardCell,
   withLook,
@@ -99,8 +98,8 @@ export type CourseDraft = CourseDraftOperations &
     saveError: string | null
     /** The sources that the map's edits apply to, while a map is open. */
     mapSources: PreparedSources | null
-    /** Null for the usual order; absent outside a course. */
-    mapHoleOrder?: readonly number[] | null
+    /** Null for the usual order. */
+    mapHoleOrder: readonly number[] | null
     slot(name: SlotName): readonly DraftChange[]
     /** The part that an undo of these would change; null when there is nothing to undo. */
     undoes(parts: readonly EditedPart[]): EditedPart | null
@@ -235,76 +234,3 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
 
 const linesOf = <Said extends object>(objections: readonly Objection<Said>[]) =>
   objections.flatMap(({ said, lines }) => lines.map(line => ({ ...said, line })))
-
-// Readers compare what they select: a new list each time would draw them for ever.
-const noChanges: readonly DraftChange[] = []
-
-/** Stands in where no course is open: its cells can be edited, and nothing else. */
-export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft {
-  const nothing = () => {}
-  const cannotSubmit = () => Promise.reject(new Error('Nowhere to submit from here'))
-  let cells: Pick<CourseDraft, 'editedCells' | 'addedRows'> = {
-    editedCells: new Map(),
-    addedRows: [],
-  }
-  const put = (next: Partial<typeof cells>) => {
-    cells = { ...cells, ...next }
-    change(read())
-  }
-  const read = (): CourseDraft => ({
-    ...cells,
-    setDraft: (cell, from) => put({ editedCells: withCardCell(cells.editedCells, cell, from) }),
-    drop: (...keys) => put({ editedCells: withoutKeys(cells.editedCells, keys) }),
-    setAddedRows: addedRows => put({ addedRows }),
-    courseId: '',
-    removedTees: [],
-    look: emptyDraft.look,
-    align: emptyDraft.align,
-    map: emptyDraft.map,
-    merge: null,
-    rowLabels: { holeNumbers: new Map(), teeNames: new Map(), yardageRows: new Map() },
-    lines: [],
-    unnamed: 0,
-    count: 0,
-    shapeChanges: null,
-    blockers: [],
-    loaded: true,
-    submitting: false,
-    saveError: null,
-    mapSources: null,
-    slot: () => noChanges,
-    undoes: () => null,
-    redoes: () => null,
-    unread: [],
-    stuck: [],
-    conflicts: [],
-    refused: [],
-    setTeeRemoved: nothing,
-    setLook: nothing,
-    dropLook: nothing,
-    setSurveyOffset: nothing,
-    setCanopyOffset: nothing,
-    setOverlayOffset: nothing,
-    setMap: nothing,
-    setMapContext: nothing,
-    setBuiltFootprint: nothing,
-    setHoleOrder: nothing,
-    setMerge: nothing,
-    setSlot: nothing,
-    putSlot: nothing,
-    takeBack: nothing,
-    takeOut: nothing,
-    undo: nothing,
-    redo: nothing,
-    forgetSteps: nothing,
-    submit: cannotSubmit,
-    submitNow: cannotSubmit,
-    courseChanged: () => Promise.resolve(),
-    resolve: nothing,
-    clearRefused: nothing,
-    discard: () => Promise.resolve(),
-    retrySave: nothing,
-    proposeNewCourse: () => Promise.resolve({ courseId: null }),
-  })
-  return read()
-}

@@ -1,9 +1,11 @@
+import { createElement, type ReactNode, useState } from 'react'
 import type { EditedPart } from '../../course/draft/undo/edit-notes'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { createDraftStore } from './draft-store'
 import type { draftSubmits } from './submit-draft'
 import { forgetfulJournal } from './sync/draft-journal'
 import type { DraftClient } from './sync/draft-saver'
+import { DraftContext } from './use-draft'
 
 /** The draft of a course that is being added: it takes edits at once, and no server is asked. */
 export function newCourseDraft() {
@@ -23,4 +25,10 @@ export function newCourseDraft() {
     }
   }
   return { store, operations, source, openUndo }
+}
+
+/** Lets its children read and edit such a draft. */
+export function InNewCourse({ children }: { children: ReactNode }) {
+  const [{ source }] = useState(newCourseDraft)
+  return createElement(DraftContext, { value: source }, children)
 }

@@ -1,6 +1,6 @@
-import { useContext, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useGroundBlocks } from '../../courses/course-queries'
-import { DraftContext, type DraftSource, useDraft } from '../../draft/use-draft'
+import { useDraft, useDraftSource } from '../../draft/use-draft'
 import { getBridge } from '../../frame/bridge'
 import { useStoreValue } from '../../frame/value-store'
 import type { GameLinkProps } from '../../studio/guide/game-link'
@@ -14,16 +14,11 @@ import { createLiveGameLoop } from './live-game-loop'
 
 /** Keeps a course in the studio and in the running game alike. Shows nothing without the desktop app. */
 export default function GameLink(props: GameLinkProps) {
-  const draft = useContext(DraftContext)
-  return getBridge() && draft ? <OpenGameLink {...props} draft={draft} /> : null
+  return getBridge() && <OpenGameLink {...props} />
 }
 
-function OpenGameLink({
-  directoryId,
-  course,
-  onPreviewLookChange,
-  draft,
-}: GameLinkProps & { draft: DraftSource }) {
+function OpenGameLink({ directoryId, course, onPreviewLookChange }: GameLinkProps) {
+  const draft = useDraftSource()
   const [link] = useState(() => createLiveGameLoop(directoryId, draft.read))
   const { data: ground = null } = useGroundBlocks(directoryId, Boolean(course.doc))
   // Read by the link itself; here they only say that there is something to send.

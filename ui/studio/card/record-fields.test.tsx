@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, useMemo, useState } from 'react'
 import { expect, test, vi } from 'vitest'
+import { InNewCourse } from '../../draft/new-course-draft.fixture'
 import { useDraft } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
 import { AddressLookup } from './address-lookup'
@@ -16,7 +17,13 @@ import { type ClubPlace, usePlace } from './use-place'
 
 let drafted: Record<string, unknown>
 
-function Record({ children }: { children: React.ReactNode }) {
+const Record = ({ children }: { children: React.ReactNode }) => (
+  <InNewCourse>
+    <Drafted>{children}</Drafted>
+  </InNewCourse>
+)
+
+function Drafted({ children }: { children: React.ReactNode }) {
   const { editedCells, setDraft } = useDraft(({ editedCells, setDraft }) => ({
     editedCells,
     setDraft,
@@ -389,7 +396,9 @@ test("the fields of a course stay in use when its club's other courses arrive", 
   const letGo = holdBack('/club-courses')
   const screen = await openAt(
     '/',
-    <ClubCourses directoryId="links" current={<input aria-label="Course name" />} />,
+    <InNewCourse>
+      <ClubCourses directoryId="links" current={<input aria-label="Course name" />} />
+    </InNewCourse>,
     { accounts: [testAccount('p')] },
   )
   const field = screen.find('[aria-label="Course name"]')

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
-import { Route, Routes } from 'react-router'
+import { Outlet, Route, Routes } from 'react-router'
 import { expect, test, vi } from 'vitest'
+import { InNewCourse } from '../../draft/new-course-draft.fixture'
 import { openAt, testAccount } from '../../frame/test-app'
 import { newCourseCard } from '../card/record-cells'
 import CourseGuidePage from './course-guide-page'
@@ -36,7 +37,14 @@ test.each([
     const page = await openAt(
       guide,
       <Routes>
-        <Route path="/app/play/courses/:directoryId/guide">
+        <Route
+          path="/app/play/courses/:directoryId/guide"
+          element={
+            <InNewCourse>
+              <Outlet />
+            </InNewCourse>
+          }
+        >
           <Route index element={<CourseGuidePage />} />
           <Route path=":step" element={<CourseGuidePage />} />
         </Route>

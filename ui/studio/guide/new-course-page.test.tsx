@@ -3,7 +3,8 @@ import { type ReactNode, useState } from 'react'
 import { Route, Routes } from 'react-router'
 import { expect, test, vi } from 'vitest'
 import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
-import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
+import type { CourseDraft } from '../../draft/course-draft'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { SimilarCourseError } from '../../draft/submit-draft'
 import { DraftContext } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
@@ -29,7 +30,7 @@ function NamedRange({
       JSON.stringify({ find: 'done', club: 'done' }),
     )
     return {
-      ...detachedDraft(() => {}),
+      ...newCourseDraft().source.read(),
       editedCells: new Map([cell('name', 'Range'), cell('parentCourseId', 'links')]),
       proposeNewCourse: propose,
     } as unknown as CourseDraft

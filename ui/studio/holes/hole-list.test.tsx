@@ -5,7 +5,8 @@ import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
-import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
+import type { CourseDraft } from '../../draft/course-draft'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { DraftContext } from '../../draft/use-draft'
 import { openScreen } from '../../kit/test-screen'
 import { HoleList } from './hole-list'
@@ -36,7 +37,7 @@ async function openHoles(
   const layout = { holes, center: { lon: 0, lat: 0 } } as DirectoryHoleLayout
   let changes: readonly DraftChange[] = []
   const draft: CourseDraft = {
-    ...detachedDraft(() => {}),
+    ...newCourseDraft().source.read(),
     lines,
     slot: () => changes,
     setSlot: (_name, next) => {

@@ -1,12 +1,4 @@
-import {
-  type PointerEvent,
-  useCallback,
-  useContext,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { rememberedOf } from '../../../course/basics/remembered-of'
 import {
   foldLayoutOps,
@@ -23,7 +15,7 @@ import { pinPositionOnGreen } from '../../../course/layout/holes/green-measures'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
-import { DraftContext, useDraft } from '../../draft/use-draft'
+import { useDraft, useDraftSource } from '../../draft/use-draft'
 import { useWithSubmitted } from '../../draft/use-with-submitted'
 import { useUndoOf } from '../use-step-undo'
 import { createHoleReader } from './laid-holes'
@@ -62,7 +54,7 @@ export type LayoutActions = LayoutEditing['actions']
 /** The holes with the draft's edits, what is selected or about to be placed, and every edit. */
 export function useLayoutEditing(options: Options) {
   const { layout, readAt, projection, greens } = options
-  const source = useContext(DraftContext)
+  const source = useDraftSource()
   const { changes, mapHoleOrder } = useDraft(draft => ({
     changes: draft.slot('layout'),
     mapHoleOrder: draft.mapHoleOrder,
@@ -83,8 +75,8 @@ export function useLayoutEditing(options: Options) {
   const editor = useMemo(
     () =>
       createLayoutEditor({
-        changes: () => source?.read().slot('layout') ?? [],
-        edit: next => source?.read().setSlot('layout', next),
+        changes: () => source.read().slot('layout'),
+        edit: next => source.read().setSlot('layout', next),
         stored: key => storedNow.current.get(key),
       }),
     [source],
@@ -219,7 +211,7 @@ export function useLayoutEditing(options: Options) {
         // What is being worked on stays the same ground.
         const shownNow = (shown: number) => numbers[next.indexOf(groundOf(shown))] ?? shown
         // Refused, it leaves everything as it was.
-        source?.read().setHoleOrder(next)
+        source.read().setHoleOrder(next)
         if (activeHole !== null) setActiveHole(shownNow(activeHole))
         if (placing) setPlacing({ ...placing, holeNumber: shownNow(placing.holeNumber) })
       },

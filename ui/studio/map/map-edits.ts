@@ -17,15 +17,12 @@ type Edits = Pick<
   'apply' | 'applyLayer' | 'dropLayer' | 'applyGround' | 'newRef' | 'setLook'
 >
 
-export function mapEdits(
-  draft: DraftSource | null,
-  look: ReadyEditorRecord['look'] | undefined,
-): Edits {
+export function mapEdits(draft: DraftSource, look: ReadyEditorRecord['look'] | undefined): Edits {
   // Always from the newest history: several edits may come before the page is drawn again.
-  const change = (next: (map: MapHistory) => MapHistory) => draft?.read().setMap(next)
+  const change = (next: (map: MapHistory) => MapHistory) => draft.read().setMap(next)
   const apply = (batch: readonly MapBatchChange[]) => {
     change(map => pushMapBatch(map, batch))
-    return draft?.read().unread.length === 0
+    return draft.read().unread.length === 0
   }
   return {
     apply,
@@ -34,15 +31,15 @@ export function mapEdits(
     applyGround: edits => change(map => applyGroundBlockEdits(map, edits)),
     newRef: kind => `new:${kind}:${newNumber()}`,
     setLook(fields) {
-      const { setLook, dropLook, unread = [] } = draft?.read() ?? {}
+      const { setLook, dropLook, unread } = draft.read()
       const unreadLook = new Map(unread.flatMap(({ content }) => [...content.look]))
       const changed = Object.entries(fields).filter(([field, value]) => {
         // Empty is how a value is taken away, such as the flags' logo.
         const isShown = (unreadLook.get(field)?.value ?? look?.shown[field] ?? '') === value
-        if (isShown) dropLook?.(field)
+        if (isShown) dropLook(field)
         return !isShown
       })
-      setLook?.(
+      setLook(
         changed.map(([field, value]) => [field, { value, from: look?.approved[field] ?? null }]),
       )
     },

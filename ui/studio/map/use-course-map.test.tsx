@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { InNewCourse } from '../../draft/new-course-draft.fixture'
 import { openAt, testAccount } from '../../frame/test-app'
 import { useCourseMap } from './use-course-map'
 
@@ -12,7 +13,13 @@ test('the steps that need no map stay open while a map that failed is read again
   onTestFinished(() => void vi.useRealTimers())
   const asked = vi.fn(async (_: string) => new Response('', { status: 502 }))
   vi.stubGlobal('fetch', asked)
-  const page = await openAt('/', <MapState />, { accounts: [testAccount('a')] })
+  const page = await openAt(
+    '/',
+    <InNewCourse>
+      <MapState />
+    </InNewCourse>,
+    { accounts: [testAccount('a')] },
+  )
   await act(() => vi.advanceTimersByTimeAsync(10_000))
   expect(page.text()).toBe('The map: error')
   asked.mockReset().mockReturnValue(new Promise(() => {}))

@@ -1,7 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import {
   useCallback,
-  useContext,
   useDeferredValue,
   useEffect,
   useLayoutEffect,
@@ -21,7 +20,7 @@ import type { BuildCourse } from '../../../course/layout/layout-builds'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
 import { failureReason } from '../../../course/sources/document/course-failure'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
-import { DraftContext, useDraft } from '../../draft/use-draft'
+import { useDraft, useDraftSource } from '../../draft/use-draft'
 import { useUnread, useWithSubmitted } from '../../draft/use-with-submitted'
 import { isUnreachable } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
@@ -121,11 +120,11 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   const shown = drafted ?? lastDrafted.current
   const isUpToDate = drafted !== undefined && shownMap === map
 
-  const source = useContext(DraftContext)
+  const source = useDraftSource()
   const latest = useMemo(
     () => () => {
-      const now = source?.read().map
-      return (base && now && read(base, batchesInForce(now), changesIn(now), shownGround)) ?? {}
+      const now = source.read().map
+      return (base && read(base, batchesInForce(now), changesIn(now), shownGround)) ?? {}
     },
     [source, base, read, changesIn, shownGround],
   )

@@ -3,7 +3,8 @@ import { focusManager } from '@tanstack/react-query'
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
-import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
+import type { CourseDraft } from '../../draft/course-draft'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { DraftContext } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
 import { FootprintPlacingContext } from './footprint-placing-context'
@@ -34,7 +35,7 @@ async function openPage({
   })
   const listeners = new Set<() => void>()
   let draft: CourseDraft = {
-    ...detachedDraft(() => {}),
+    ...newCourseDraft().source.read(),
     slot: () => state.changes,
     setSlot(_name, changes) {
       state.changes = changes

@@ -5,7 +5,7 @@ import type { LayoutFeature } from '../../../course/layout/records'
 import type { LatLon } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'
 import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
-import { useCourseHoleLayout } from '../../course-map/use-course-hole-layout'
+import { useDraftedHoleLayout } from '../../course-map/use-course-hole-layout'
 import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { ReadState } from '../../frame/read-state'
@@ -182,7 +182,7 @@ export function FootprintPlacingPage(props: Props) {
   }, [block, isPlaced, isUnread])
 
   const { data: imagery = null } = useCourseImagery(directoryId)
-  const { layout, shapes, loading } = useCourseHoleLayout(directoryId, null, features)
+  const { layout, shapes, loading } = useDraftedHoleLayout(directoryId, features)
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
 
   // Nobody is to place anew what is only out of sight: it would replace the course's footprint.

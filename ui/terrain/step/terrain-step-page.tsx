@@ -6,7 +6,7 @@ import type { LayoutFeature } from '../../../course/layout/records'
 import type { LatLon } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'
 import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
-import { useCourseHoleLayout } from '../../course-map/use-course-hole-layout'
+import { useDraftedHoleLayout } from '../../course-map/use-course-hole-layout'
 import { useEditableCard } from '../../courses/course-queries'
 import { useDraft } from '../../draft/use-draft'
 import { canBuildTerrainLocally } from '../../frame/bridge'
@@ -119,7 +119,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   const { data: geometry } = useQuery(geometryQuery(directoryId))
   const features = geometry?.features ?? noFeatures
   const { data: imagery = null } = useCourseImagery(directoryId)
-  const { layout, shapes, loading } = useCourseHoleLayout(directoryId, null, features)
+  const { layout, shapes, loading } = useDraftedHoleLayout(directoryId, features)
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
 
   const surroundings = useSurroundings({

@@ -2,7 +2,8 @@
 import { expect, test, vi } from 'vitest'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
-import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
+import type { CourseDraft } from '../../draft/course-draft'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
 import type { TerrainJobs } from './terrain-jobs'
@@ -43,7 +44,7 @@ test('a measurement that outlives its page brings back nothing that was submitte
   let changes = [moved] as unknown as readonly DraftChange[]
   let draft: CourseDraft
   const read = (): CourseDraft => ({
-    ...detachedDraft(() => {}),
+    ...newCourseDraft().source.read(),
     slot: () => changes,
     setSlot(_name, next) {
       changes = next

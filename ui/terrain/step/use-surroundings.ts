@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useCallback, useContext, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { squareAround } from '../../../course/catalogs/canvas-plan'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import type { Ring } from '../../../server/types/place'
 import type { CourseDraft } from '../../draft/course-draft'
-import { DraftContext } from '../../draft/use-draft'
+import { useDraftSource } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
 import type { FootprintPlan } from '../footprint/footprint-plan'
@@ -39,10 +39,10 @@ export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inp
   const [failure, setFailure] = useState<{ text: string; choice: SurroundingsChoice } | null>(null)
   const [applying, setApplying] = useState(0)
 
-  const draft = useContext(DraftContext)
-  const latest = useRef({ stored, changes, footprint })
+  const draft = useDraftSource()
+  const latest = useRef({ stored, footprint })
   useEffect(() => {
-    latest.current = { stored, changes, footprint }
+    latest.current = { stored, footprint }
   })
   const applySurroundings = useCallback(
     async (choice: SurroundingsChoice) => {
@@ -53,9 +53,9 @@ export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inp
         if (!state) throw new Error("The surroundings can't be read for this course")
         if (choice.auto && viewNeedsMeasuring(inAutoMode(state)))
           state = await jobs.runViewMeasure()
-        const { changes, footprint } = latest.current
+        const { footprint } = latest.current
         // A measurement takes minutes, and the page may have been left since.
-        const now = draft?.read().slot('terrain') ?? changes
+        const now = draft.read().slot('terrain')
         setSlot('terrain', withSurroundingsChoice(state, now, choice, footprint))
       } catch (error) {
         if (error instanceof ViewshedStopped) return
