@@ -11,10 +11,10 @@ import { useSingleMutation } from '../frame/use-single-mutation'
 import { Button } from '../kit/button'
 import { Card } from '../kit/card'
 import { Field } from '../kit/field'
-import { FormInput } from '../kit/form-input'
 import { Notice } from '../kit/notice'
 import { Progress } from '../kit/progress'
 import { SelectField } from '../kit/select-field'
+import { TextField } from '../kit/text-field'
 import styles from './asset-import-dialog.module.css'
 import { quietOnce, useUploadConvertedAsset } from './asset-queries'
 import { formatCount, formatSize } from './asset-words'
@@ -129,14 +129,13 @@ function ModelImport({ source, hasUnits, cancelled }: ModelImportProps) {
   return (
     <div className={styles.columns}>
       <div className={styles.setUp}>
-        <Field label="Name">
-          <FormInput
-            value={name}
-            maxLength={customAssetLimits.nameMaxLength}
-            title="The asset's name in your library and the game's editor"
-            onChange={event => setName(event.target.value)}
-          />
-        </Field>
+        <TextField
+          label="Name"
+          value={name}
+          maxLength={customAssetLimits.nameMaxLength}
+          title="The asset's name in your library and the game's editor"
+          onChange={setName}
+        />
         <Field label="What the ball plays it as">
           <div title="The bounce and roll the ball gets off the asset; a material can play as its own below">
             <SelectField
@@ -144,7 +143,7 @@ function ModelImport({ source, hasUnits, cancelled }: ModelImportProps) {
               size="md"
               options={surfaceOptions}
               value={surface ?? result?.surfaceType ?? 'wood'}
-              onChange={value => setSurface(value as CollisionSurface)}
+              onChange={setSurface}
             />
           </div>
         </Field>

@@ -4,7 +4,6 @@ import {
   type CollisionMaterial,
   type CollisionSurface,
   collisionMaterials,
-  type ShadingModel,
   shadingModels,
 } from '../../course/sources/map/custom-assets'
 import { Button } from '../kit/button'
@@ -67,7 +66,7 @@ export function MaterialSettings(props: MaterialSettingsProps) {
             options={shadingModelOptions}
             value={shadingModel}
             disabled={isTranslucent}
-            onChange={value => change({ shadingModel: value as ShadingModel })}
+            onChange={shadingModel => change({ shadingModel })}
           />
         </Choice>
         <Choice

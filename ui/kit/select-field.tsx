@@ -15,13 +15,13 @@ type Variant = 'field' | 'toolbar' | 'inline'
 
 type PlatformProps = Props<SelectOption, false, SelectGroup>
 
-type SelectFieldProps = Omit<
+export type SelectFieldProps<Value extends string> = Omit<
   PlatformProps,
   'value' | 'options' | 'onChange' | 'isDisabled' | 'isMulti' | 'placeholder' | 'styles'
 > & {
-  value?: string | null
+  value?: Value | null
   options: readonly (SelectOption | SelectGroup)[]
-  onChange: (value: string) => void
+  onChange: (value: Value) => void
   disabled?: boolean
   placeholder?: ReactNode
   /** Values that stay in the list whatever is typed. */
@@ -40,7 +40,7 @@ const sizes = {
   md: { height: 38, text: '0.875rem', side: '0.75rem' },
 } as const satisfies Record<Size, object>
 
-export function SelectField({
+export function SelectField<Value extends string>({
   value,
   options,
   onChange,
@@ -55,7 +55,7 @@ export function SelectField({
   onInputChange,
   onMenuOpen,
   ...rest
-}: SelectFieldProps) {
+}: SelectFieldProps<Value>) {
   const field = useFieldControl()
   const control = useRef<SelectInstance<SelectOption, false, SelectGroup>>(null)
   const [typed, setTyped] = useState('')
@@ -77,7 +77,7 @@ export function SelectField({
     backspaceRemovesValue: false,
     styles: selectStyles(size, variant),
     formatOptionLabel: ({ label, hint }) => (hint ? <span title={hint}>{label}</span> : label),
-    onChange: option => option && onChange(option.value),
+    onChange: option => option && onChange(option.value as Value),
     // An answer would replace the text.
     onInputChange: (text, meta) => void onInputChange?.(text, meta),
     onMenuOpen,

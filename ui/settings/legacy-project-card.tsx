@@ -1,8 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { Button } from '../kit/button'
 import { Card } from '../kit/card'
-import { Field } from '../kit/field'
-import { FormInput } from '../kit/form-input'
+import { TextField } from '../kit/text-field'
 import type { LauncherSettingsControl } from './launcher-settings'
 import styles from './settings-page.module.css'
 
@@ -28,20 +27,18 @@ export function LegacyProjectCard({ control }: { control: LauncherSettingsContro
       description="Used by Course Engine Upgrades for courses with no archived plugin source: the old cooked pak is mounted in a Plotwright project built for the PREVIOUS engine generation to extract the author's custom content. Point these at that project and its matching engine root."
     >
       <form className={styles.form} onSubmit={save}>
-        <Field label="Legacy Plotwright project folder">
-          <FormInput
-            placeholder="C:\path\to\legacy\Plotwright"
-            value={folder}
-            onChange={event => setTypedFolder(event.target.value)}
-          />
-        </Field>
-        <Field label="Legacy engine root">
-          <FormInput
-            placeholder="C:\Program Files\Epic Games\UE_5.7"
-            value={engineRoot}
-            onChange={event => setTypedEngine(event.target.value)}
-          />
-        </Field>
+        <TextField
+          label="Legacy Plotwright project folder"
+          placeholder="C:\path\to\legacy\Plotwright"
+          value={folder}
+          onChange={setTypedFolder}
+        />
+        <TextField
+          label="Legacy engine root"
+          placeholder="C:\Program Files\Epic Games\UE_5.7"
+          value={engineRoot}
+          onChange={setTypedEngine}
+        />
         <div className={styles.actions}>
           <Button
             type="submit"

@@ -3,9 +3,8 @@ import { Link } from 'react-router'
 import { authApi } from '../frame/api/auth'
 import { showFailure } from '../frame/failure-text'
 import { Button } from '../kit/button'
-import { Field } from '../kit/field'
-import { FormInput } from '../kit/form-input'
 import { Notice } from '../kit/notice'
+import { TextField } from '../kit/text-field'
 import { dismissToasts } from '../kit/toast'
 import { ResendConfirmationBox } from './resend-confirmation-box'
 import styles from './sign-in.module.css'
@@ -60,16 +59,15 @@ export default function RegisterPage({ addAccount = false }: { addAccount?: bool
       ) : (
         <>
           <form className={styles.form} onSubmit={createAccount}>
-            <Field label="Display name">
-              <FormInput
-                name="displayName"
-                autoComplete="nickname"
-                autoFocus
-                required
-                value={displayName}
-                onChange={event => setDisplayName(event.target.value)}
-              />
-            </Field>
+            <TextField
+              label="Display name"
+              name="displayName"
+              autoComplete="nickname"
+              autoFocus
+              required
+              value={displayName}
+              onChange={setDisplayName}
+            />
             <EmailField value={email} onChange={setEmail} />
             <PasswordField autoComplete="new-password" value={password} onChange={setPassword} />
             <Button type="submit" variant="primary" size="lg" disabled={isBusy}>

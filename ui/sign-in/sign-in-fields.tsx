@@ -1,5 +1,4 @@
-import { Field } from '../kit/field'
-import { FormInput } from '../kit/form-input'
+import { TextField } from '../kit/text-field'
 
 interface SignInFieldProps {
   value: string
@@ -13,17 +12,16 @@ export function EmailField({
   onChange,
 }: SignInFieldProps & { autoFocus?: boolean }) {
   return (
-    <Field label="Email">
-      <FormInput
-        type="email"
-        name="email"
-        autoComplete="username"
-        autoFocus={autoFocus}
-        required
-        value={value}
-        onChange={event => onChange(event.target.value)}
-      />
-    </Field>
+    <TextField
+      label="Email"
+      type="email"
+      name="email"
+      autoComplete="username"
+      autoFocus={autoFocus}
+      required
+      value={value}
+      onChange={onChange}
+    />
   )
 }
 
@@ -34,15 +32,15 @@ export function PasswordField({
   onChange,
 }: SignInFieldProps & { autoComplete: 'current-password' | 'new-password'; error?: string }) {
   return (
-    <Field label="Password" error={error}>
-      <FormInput
-        type="password"
-        name="password"
-        autoComplete={autoComplete}
-        required
-        value={value}
-        onChange={event => onChange(event.target.value)}
-      />
-    </Field>
+    <TextField
+      label="Password"
+      error={error}
+      type="password"
+      name="password"
+      autoComplete={autoComplete}
+      required
+      value={value}
+      onChange={onChange}
+    />
   )
 }

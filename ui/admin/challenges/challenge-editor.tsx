@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { AdminChallenge, ChallengeType } from '../../../server/types/challenges'
-import type { EventTier } from '../../../server/types/tournaments'
+import type { AdminChallenge } from '../../../server/types/challenges'
 import { challengesApi } from '../../frame/api/server'
 import { nextForm } from '../../frame/next-form'
 import { ReadState } from '../../frame/read-state'
@@ -10,8 +9,7 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
 import { Checkbox } from '../../kit/checkbox'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
+import { TextField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
 import {
   challengeTypeLabel,
@@ -150,55 +148,52 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
         }}
       >
         <div className={admin.fields}>
-          <Field label="Name" className={admin.double}>
-            <FormInput
-              placeholder="Pebble Beach 7th"
-              value={form.name}
-              onChange={event => set('name', event.target.value)}
-            />
-          </Field>
-          <Field label="Icon (emoji)">
-            <FormInput
-              maxLength={16}
-              value={form.icon}
-              onChange={event => set('icon', event.target.value)}
-            />
-          </Field>
+          <TextField
+            label="Name"
+            className={admin.double}
+            placeholder="Pebble Beach 7th"
+            value={form.name}
+            onChange={name => set('name', name)}
+          />
+          <TextField
+            label="Icon (emoji)"
+            maxLength={16}
+            value={form.icon}
+            onChange={icon => set('icon', icon)}
+          />
           <ChoiceField
             label="Type"
             value={form.type}
             options={typeOptions}
             disabled={isPublished}
-            onChange={type => changePlay({ type: type as ChallengeType })}
+            onChange={type => changePlay({ type })}
           />
-          <Field label="Description" className={admin.wide}>
-            <FormInput
-              value={form.description}
-              onChange={event => set('description', event.target.value)}
-            />
-          </Field>
+          <TextField
+            label="Description"
+            className={admin.wide}
+            value={form.description}
+            onChange={description => set('description', description)}
+          />
           <ChoiceField
             label="Tier (winner's points)"
             value={form.tier ?? ''}
             options={tierOptions}
-            onChange={tier => set('tier', (tier || null) as EventTier | null)}
+            onChange={tier => set('tier', tier || null)}
           />
-          <Field label="Opens (UTC)">
-            <FormInput
-              type="date"
-              disabled={isPublished}
-              value={form.opensOn}
-              onChange={event => set('opensOn', event.target.value)}
-            />
-          </Field>
-          <Field label="Closes (end of day, UTC)">
-            <FormInput
-              type="date"
-              disabled={form.never}
-              value={form.closesOn}
-              onChange={event => set('closesOn', event.target.value)}
-            />
-          </Field>
+          <TextField
+            label="Opens (UTC)"
+            type="date"
+            disabled={isPublished}
+            value={form.opensOn}
+            onChange={opensOn => set('opensOn', opensOn)}
+          />
+          <TextField
+            label="Closes (end of day, UTC)"
+            type="date"
+            disabled={form.never}
+            value={form.closesOn}
+            onChange={closesOn => set('closesOn', closesOn)}
+          />
         </div>
         <div className={admin.buttons}>
           <Checkbox

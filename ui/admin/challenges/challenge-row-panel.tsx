@@ -3,8 +3,7 @@ import type { AdminChallenge } from '../../../server/types/challenges'
 import { challengesApi } from '../../frame/api/server'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
+import { TextField } from '../../kit/text-field'
 import { buildText } from '../competitions/competition-texts'
 import tables from '../competitions/competitions.module.css'
 import { LifecycleHead, useLifecycle } from '../competitions/lifecycle'
@@ -81,13 +80,12 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
           copy.mutate(copyWeek)
         }}
       >
-        <Field label="Copy for the week starting (Monday, UTC)">
-          <FormInput
-            type="date"
-            value={copyWeek}
-            onChange={event => setCopyWeek(event.target.value)}
-          />
-        </Field>
+        <TextField
+          label="Copy for the week starting (Monday, UTC)"
+          type="date"
+          value={copyWeek}
+          onChange={setCopyWeek}
+        />
         <Button type="submit" disabled={copy.isPending}>
           Copy as draft
         </Button>

@@ -4,8 +4,7 @@ import type { DirectoryHit } from '../../../server/types/directory'
 import { directoryApi } from '../../frame/api/server'
 import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
+import { TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import styles from './competitions.module.css'
 import { PickedCourse } from './picked-course'
@@ -46,20 +45,19 @@ export function VenuePicker({
 
   return (
     <div className={styles.picker}>
-      <Field label={label}>
-        <FormInput
-          placeholder="Search the directory…"
-          value={text}
-          onChange={event => setText(event.target.value)}
-          onKeyDown={event => {
-            if (event.key !== 'Enter') return
-            // It would send the form around this field.
-            event.preventDefault()
-            const first = search.data?.items[0]
-            if (first && taken === text.trim()) onPick(first)
-          }}
-        />
-      </Field>
+      <TextField
+        label={label}
+        placeholder="Search the directory…"
+        value={text}
+        onChange={setText}
+        onKeyDown={event => {
+          if (event.key !== 'Enter') return
+          // It would send the form around this field.
+          event.preventDefault()
+          const first = search.data?.items[0]
+          if (first && taken === text.trim()) onPick(first)
+        }}
+      />
       {!search.data && taken.length >= leastLetters && (
         <ReadState
           read={search}

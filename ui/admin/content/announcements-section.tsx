@@ -6,8 +6,7 @@ import { isSame } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
-import { Field } from '../../kit/field'
-import { FormInput, FormTextarea } from '../../kit/form-input'
+import { TextAreaField, TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { findNew } from '../shared/find-new'
@@ -95,58 +94,17 @@ function PublishAnnouncement() {
 
 type FieldsProps = CheckedForm<AnnouncementForm> & { linkHint?: string }
 
-function AnnouncementFields({ form, errors, set, linkHint }: FieldsProps) {
+function AnnouncementFields({ field, linkHint }: FieldsProps) {
   return (
     <div className={admin.fields}>
-      <Field label="Title" error={errors.title} className={admin.wide}>
-        <FormInput value={form.title} onChange={event => set('title', event.target.value)} />
-      </Field>
-      <Field label="Message *" error={errors.message} className={admin.wide}>
-        <FormTextarea
-          rows={2}
-          value={form.message}
-          onChange={event => set('message', event.target.value)}
-        />
-      </Field>
-      <ChoiceField
-        label="Severity"
-        value={form.severity}
-        options={severityOptions}
-        onChange={value => set('severity', value as AnnouncementForm['severity'])}
-      />
-      <ChoiceField
-        label="Target app"
-        value={form.targetApp}
-        options={targetAppOptions}
-        onChange={value => set('targetApp', value as AnnouncementForm['targetApp'])}
-      />
-      <Field label="Link URL" error={errors.linkUrl}>
-        <FormInput
-          placeholder={linkHint}
-          value={form.linkUrl}
-          onChange={event => set('linkUrl', event.target.value)}
-        />
-      </Field>
-      <Field label="Link label" error={errors.linkLabel}>
-        <FormInput
-          value={form.linkLabel}
-          onChange={event => set('linkLabel', event.target.value)}
-        />
-      </Field>
-      <Field label="Starts at">
-        <FormInput
-          type="datetime-local"
-          value={form.startsAt}
-          onChange={event => set('startsAt', event.target.value)}
-        />
-      </Field>
-      <Field label="Ends at">
-        <FormInput
-          type="datetime-local"
-          value={form.endsAt}
-          onChange={event => set('endsAt', event.target.value)}
-        />
-      </Field>
+      <TextField label="Title" className={admin.wide} {...field('title')} />
+      <TextAreaField label="Message *" className={admin.wide} rows={2} {...field('message')} />
+      <ChoiceField label="Severity" options={severityOptions} {...field('severity')} />
+      <ChoiceField label="Target app" options={targetAppOptions} {...field('targetApp')} />
+      <TextField label="Link URL" placeholder={linkHint} {...field('linkUrl')} />
+      <TextField label="Link label" {...field('linkLabel')} />
+      <TextField label="Starts at" type="datetime-local" {...field('startsAt')} />
+      <TextField label="Ends at" type="datetime-local" {...field('endsAt')} />
     </div>
   )
 }

@@ -7,8 +7,7 @@ import { nextForm } from '../../frame/next-form'
 import { isSame } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
-import { Field } from '../../kit/field'
-import { FormInput, FormTextarea } from '../../kit/form-input'
+import { TextAreaField, TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { findNew } from '../shared/find-new'
@@ -97,50 +96,15 @@ type FieldsProps = CheckedForm<ReleaseNoteForm> & {
   children?: ReactNode
 }
 
-function ReleaseNoteFields({ form, errors, set, titleRef, children }: FieldsProps) {
+function ReleaseNoteFields({ field, titleRef, children }: FieldsProps) {
   return (
     <div className={admin.fields}>
-      <ChoiceField
-        label="Product"
-        value={form.product}
-        options={productOptions}
-        onChange={value => set('product', value as ReleaseNoteForm['product'])}
-      />
-      <Field label="Version *" error={errors.version}>
-        <FormInput
-          placeholder="v0.2.2"
-          value={form.version}
-          onChange={event => set('version', event.target.value)}
-        />
-      </Field>
-      <ChoiceField
-        label="Tag"
-        value={form.tag}
-        options={tagOptions}
-        onChange={value => set('tag', value as ReleaseNoteForm['tag'])}
-      />
-      <Field label="Sort order" error={errors.sortOrder}>
-        <FormInput
-          type="number"
-          min={0}
-          value={form.sortOrder}
-          onChange={event => set('sortOrder', event.target.value)}
-        />
-      </Field>
-      <Field label="Title *" error={errors.title} className={admin.wide}>
-        <FormInput
-          ref={titleRef}
-          value={form.title}
-          onChange={event => set('title', event.target.value)}
-        />
-      </Field>
-      <Field label="Body" error={errors.body} className={admin.wide}>
-        <FormTextarea
-          rows={2}
-          value={form.body}
-          onChange={event => set('body', event.target.value)}
-        />
-      </Field>
+      <ChoiceField label="Product" options={productOptions} {...field('product')} />
+      <TextField label="Version *" placeholder="v0.2.2" {...field('version')} />
+      <ChoiceField label="Tag" options={tagOptions} {...field('tag')} />
+      <TextField label="Sort order" type="number" min={0} {...field('sortOrder')} />
+      <TextField label="Title *" className={admin.wide} ref={titleRef} {...field('title')} />
+      <TextAreaField label="Body" className={admin.wide} rows={2} {...field('body')} />
       {children}
     </div>
   )
@@ -191,13 +155,7 @@ function EditReleaseNote({ note, isGone, onDone }: { note: ReleaseNote } & Edito
       onCancel={onDone}
     >
       <ReleaseNoteFields {...fields}>
-        <Field label="Released at">
-          <FormInput
-            type="date"
-            value={fields.form.releasedAt}
-            onChange={event => fields.set('releasedAt', event.target.value)}
-          />
-        </Field>
+        <TextField label="Released at" type="date" {...fields.field('releasedAt')} />
       </ReleaseNoteFields>
     </ContentForm>
   )

@@ -23,13 +23,17 @@ export function useCheckedForm<Form extends object>(
     form,
     edits,
     setEdits,
-    errors,
-    set<Name extends keyof Form>(name: Name, value: Form[Name]) {
-      const edit: Partial<Form> = {}
-      edit[name] = value
-      setEdits(last => withEdit(last, edit, stored))
-      setErrors(({ [name]: _, ...others }) => others as FormErrors<Form>)
-    },
+    /** What the field of this name shows, and what an edit of it does. */
+    field: <Name extends keyof Form>(name: Name) => ({
+      value: form[name],
+      error: errors[name],
+      onChange(value: Form[Name]) {
+        const edit: Partial<Form> = {}
+        edit[name] = value
+        setEdits(last => withEdit(last, edit, stored))
+        setErrors(({ [name]: _, ...others }) => others as FormErrors<Form>)
+      },
+    }),
     /** False once more was typed after the form was sent. */
     isStill: (sent: Partial<Form>) => latest.current === sent,
     /** Shows what is wrong, and says whether the form can be sent. */

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
-import type { LogIdKey, LogSearchReply } from '../../../server/types/telemetry'
+import type { LogSearchReply } from '../../../server/types/telemetry'
 import { telemetryApi } from '../../frame/api/server'
 import { ReadState } from '../../frame/read-state'
 import { ownData } from '../../frame/use-read-page'
@@ -104,7 +104,7 @@ export function LogsViewer() {
             aria-label="Kind of id"
             value={form.key}
             options={idOptions}
-            onChange={key => type({ key: key as LogIdKey })}
+            onChange={key => type({ key })}
           />
         </div>
         <FormInput

@@ -1,11 +1,8 @@
-import type { ComponentProps } from 'react'
 import { Field } from '../../kit/field'
-import { SelectField } from '../../kit/select-field'
-
-type ChoiceProps = ComponentProps<typeof SelectField>
+import { SelectField, type SelectFieldProps } from '../../kit/select-field'
 
 /** A select of a form, of the height of the fields beside it. */
-export const Choice = (props: ChoiceProps) => (
+export const Choice = <Value extends string>(props: SelectFieldProps<Value>) => (
   <SelectField
     size="md"
     isSearchable={false}
@@ -15,8 +12,14 @@ export const Choice = (props: ChoiceProps) => (
   />
 )
 
-export const ChoiceField = ({ label, ...choice }: ChoiceProps & { label: string }) => (
-  <Field label={label}>
+type ChoiceProps<Value extends string> = SelectFieldProps<Value> & { label: string; error?: string }
+
+export const ChoiceField = <Value extends string>({
+  label,
+  error,
+  ...choice
+}: ChoiceProps<Value>) => (
+  <Field label={label} error={error}>
     <Choice {...choice} />
   </Field>
 )

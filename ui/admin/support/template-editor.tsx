@@ -9,9 +9,8 @@ import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSame, isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
-import { Field } from '../../kit/field'
-import { FormInput, FormTextarea } from '../../kit/form-input'
 import { onFirstClick } from '../../kit/second-click'
+import { TextAreaField, TextField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
 import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
@@ -144,36 +143,29 @@ export function TemplateEditor({ templates, progress }: Props) {
           }}
         >
           <h2>{chosen?.title ?? 'New template'}</h2>
-          <Field label="Name">
-            <FormInput
-              maxLength={longestTitle}
-              value={texts.title}
-              onChange={event => setText({ title: event.target.value })}
-            />
-          </Field>
+          <TextField
+            label="Name"
+            maxLength={longestTitle}
+            value={texts.title}
+            onChange={title => setText({ title })}
+          />
           {chosen?.kind !== 'acknowledgement' && (
-            <Field
+            <TextField
               label="Keywords"
               hint="Separate with commas. A conversation whose words hit these most often suggests this template."
-            >
-              <FormInput
-                placeholder="r10, garmin"
-                value={texts.keywords}
-                onChange={event => setText({ keywords: event.target.value })}
-              />
-            </Field>
+              placeholder="r10, garmin"
+              value={texts.keywords}
+              onChange={keywords => setText({ keywords })}
+            />
           )}
-          <Field
+          <TextAreaField
             label="Reply"
             hint="{name} becomes the player's first name. Any other {…}, like {device}, is selected for you to type over, and the reply can't be sent until it's filled."
-          >
-            <FormTextarea
-              rows={14}
-              maxLength={longestReply}
-              value={texts.body}
-              onChange={event => setText({ body: event.target.value })}
-            />
-          </Field>
+            rows={14}
+            maxLength={longestReply}
+            value={texts.body}
+            onChange={body => setText({ body })}
+          />
           {form.problem && (
             <p role="alert" className={styles.problem}>
               {form.problem}

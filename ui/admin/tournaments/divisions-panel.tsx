@@ -5,8 +5,7 @@ import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
+import { TextField } from '../../kit/text-field'
 import { isFigure } from '../../player/shared/figures'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
@@ -94,9 +93,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
               set(branch === 'par3' ? { branch, minIndex: null } : { branch })
             }}
           />
-          <Field label="Name">
-            <FormInput value={form.name} onChange={event => set({ name: event.target.value })} />
-          </Field>
+          <TextField label="Name" value={form.name} onChange={name => set({ name })} />
           <NumberField
             label="Min index (blank = open)"
             step={0.1}

@@ -5,8 +5,7 @@ import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
+import { TextField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
 import {
   humanizeValue,
@@ -91,33 +90,32 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
     >
       <h3 className={admin.subheading}>New event (draft)</h3>
       <div className={admin.fields}>
-        <Field label="Name — our own, never the Tour's" className={admin.double}>
-          <FormInput
-            placeholder="Venue Week"
-            value={form.name}
-            onChange={event => set({ name: event.target.value })}
-          />
-        </Field>
+        <TextField
+          label="Name — our own, never the Tour's"
+          className={admin.double}
+          placeholder="Venue Week"
+          value={form.name}
+          onChange={name => set({ name })}
+        />
         <ChoiceField
           label="Branch"
           value={form.branch}
           options={tournamentBranches}
-          onChange={branch => set({ branch: branch as EventForm['branch'] })}
+          onChange={branch => set({ branch })}
         />
         <ChoiceField
           label="Tier (winner's points)"
           value={form.tier}
           options={eventTierOptions}
-          onChange={tier => set({ tier: tier as EventForm['tier'] })}
+          onChange={tier => set({ tier })}
         />
-        <Field label="Week starting (Monday, UTC)">
-          <FormInput
-            type="date"
-            {...mondaysOnly}
-            value={form.week}
-            onChange={event => set({ week: event.target.value })}
-          />
-        </Field>
+        <TextField
+          label="Week starting (Monday, UTC)"
+          type="date"
+          {...mondaysOnly}
+          value={form.week}
+          onChange={week => set({ week })}
+        />
         <ChoiceField
           label="Rounds"
           value={String(roundsOf(form))}

@@ -6,8 +6,7 @@ import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
+import { TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import { findNew } from '../shared/find-new'
@@ -78,23 +77,19 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
             empty={0}
             onChange={year => set({ year: year ?? 0 })}
           />
-          <Field label="Name">
-            <FormInput value={form.name} onChange={event => set({ name: event.target.value })} />
-          </Field>
-          <Field label="Starts">
-            <FormInput
-              type="date"
-              value={form.startsOn}
-              onChange={event => set({ startsOn: event.target.value })}
-            />
-          </Field>
-          <Field label="Ends">
-            <FormInput
-              type="date"
-              value={form.endsOn}
-              onChange={event => set({ endsOn: event.target.value })}
-            />
-          </Field>
+          <TextField label="Name" value={form.name} onChange={name => set({ name })} />
+          <TextField
+            label="Starts"
+            type="date"
+            value={form.startsOn}
+            onChange={startsOn => set({ startsOn })}
+          />
+          <TextField
+            label="Ends"
+            type="date"
+            value={form.endsOn}
+            onChange={endsOn => set({ endsOn })}
+          />
         </div>
         <div className={admin.buttons}>
           <Button type="submit" disabled={add.isPending}>

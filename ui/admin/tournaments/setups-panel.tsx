@@ -14,8 +14,7 @@ import { isSame, isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
+import { TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
@@ -126,13 +125,12 @@ export function SetupsPanel() {
         }}
       >
         <div className={admin.fields}>
-          <Field label={setup ? 'Name (editing)' : 'Name'}>
-            <FormInput
-              ref={name}
-              value={form.name}
-              onChange={event => set({ name: event.target.value })}
-            />
-          </Field>
+          <TextField
+            label={setup ? 'Name (editing)' : 'Name'}
+            ref={name}
+            value={form.name}
+            onChange={name => set({ name })}
+          />
           <ChoiceField
             label="Rules"
             value={form.presetId ?? ''}
@@ -214,7 +212,7 @@ function OwnTee({ form, set, presets }: OwnTeeProps) {
         label="Tee"
         value={form.teeRule}
         options={optionsOf(teeRuleLabels)}
-        onChange={teeRule => set({ teeRule: teeRule as TournamentSetupRecord['teeRule'] })}
+        onChange={teeRule => set({ teeRule })}
       />
       {form.teeRule === 'targetYards' && (
         <NumberField

@@ -17,8 +17,7 @@ import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Dialog } from '../../kit/dialog'
-import { Field } from '../../kit/field'
-import { FormTextarea } from '../../kit/form-input'
+import { TextAreaField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
 import { stuckText } from '../draft-state'
 import type { SubmitReply } from '../submit-draft'
@@ -90,15 +89,14 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
       footer={
         count > 0 && (
           <div className={styles.footer}>
-            <Field label="What did you change? (optional, shown in the course's history)">
-              <FormTextarea
-                rows={2}
-                maxLength={500}
-                placeholder="Hole 7 is a par 4 on the club's card"
-                value={note}
-                onChange={event => setNote(event.target.value)}
-              />
-            </Field>
+            <TextAreaField
+              label="What did you change? (optional, shown in the course's history)"
+              rows={2}
+              maxLength={500}
+              placeholder="Hole 7 is a par 4 on the club's card"
+              value={note}
+              onChange={setNote}
+            />
             {error && (
               <p role="alert" className={styles.error}>
                 Not submitted: {failureText(error, 'something went wrong')}

@@ -88,7 +88,7 @@ export function BagRowEditor({
               options={yardageSourceOptions}
               value={row.yardageSource}
               disabled={disabled}
-              onChange={value => onChange({ yardageSource: value as BagRow['yardageSource'] })}
+              onChange={yardageSource => onChange({ yardageSource })}
             />
             {row.yardageSource === 'stats' ? (
               <span className={styles.fixed}>
@@ -121,7 +121,7 @@ export function BagRowEditor({
           options={boostSourceOptions}
           value={row.boostSource}
           disabled={disabled}
-          onChange={value => onChange({ boostSource: value as BagRow['boostSource'] })}
+          onChange={boostSource => onChange({ boostSource })}
         />
         {row.boostSource === 'custom' && (
           <span className={styles.percent}>

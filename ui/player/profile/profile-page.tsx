@@ -10,6 +10,7 @@ import { FormInput } from '../../kit/form-input'
 import { PageHeader } from '../../kit/page-header'
 import { onFirstClick, onRemoveClick } from '../../kit/second-click'
 import { SelectField } from '../../kit/select-field'
+import { TextField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
 import { bagEntryName, isOnTrial } from '../shared/bag'
 import { clubIds, clubName, compareClubs } from '../shared/clubs'
@@ -146,14 +147,13 @@ function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
               disabled
             />
           </Field>
-          <Field label="Display Name">
-            <FormInput
-              value={form.displayName}
-              required
-              placeholder="Creator name"
-              onChange={event => change({ displayName: event.target.value })}
-            />
-          </Field>
+          <TextField
+            label="Display Name"
+            value={form.displayName}
+            required
+            placeholder="Creator name"
+            onChange={displayName => change({ displayName })}
+          />
           <Field label="Handedness">
             <SelectField
               size="md"
@@ -161,20 +161,20 @@ function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
               disabled={!isFilled}
               options={handednessOptions}
               value={form.handedness}
-              onChange={value => change({ handedness: value as ProfileForm['handedness'] })}
+              onChange={handedness => change({ handedness })}
             />
           </Field>
-          <Field label="Height (cm)" hint="Used to measure your swing from the swing cameras.">
-            <FormInput
-              type="number"
-              {...heightRange}
-              step={1}
-              placeholder="Not set"
-              title="Your height in centimetres. Leave it empty to clear it."
-              value={form.height}
-              onChange={event => change({ height: event.target.value })}
-            />
-          </Field>
+          <TextField
+            label="Height (cm)"
+            hint="Used to measure your swing from the swing cameras."
+            type="number"
+            {...heightRange}
+            step={1}
+            placeholder="Not set"
+            title="Your height in centimetres. Leave it empty to clear it."
+            value={form.height}
+            onChange={height => change({ height })}
+          />
           <Field
             label="Handicap against"
             hint="A tee is rated separately for men and women, and the two differ by several strokes off the same markers. This picks which rating your handicap is calculated from — it does not limit the tees you can play."
@@ -186,7 +186,7 @@ function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
               disabled={!isFilled}
               options={ratingGenderOptions}
               value={form.ratingGender}
-              onChange={value => change({ ratingGender: value as ProfileForm['ratingGender'] })}
+              onChange={ratingGender => change({ ratingGender })}
             />
           </Field>
         </div>

@@ -67,7 +67,7 @@ function OpenDialog({
           isSearchable={false}
           value={swingLength}
           options={swingLengthOptions}
-          onChange={value => setSwingLength(value as SwingLength | '')}
+          onChange={setSwingLength}
           menuPortalTarget={document.body}
         />
         <p className={styles.note}>

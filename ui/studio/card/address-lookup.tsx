@@ -4,8 +4,7 @@ import type { LatLon } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
 import { untilSignedIn } from '../../frame/expired-login'
 import { Button } from '../../kit/button'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
+import { TextField } from '../../kit/text-field'
 import { usePressOutside } from '../../kit/use-press-outside'
 import styles from './place-fields.module.css'
 
@@ -54,21 +53,21 @@ export function AddressLookup({ label, value, onChange, near = null }: Props) {
 
   return (
     <div ref={box} className={styles.address} data-tour="club-address">
-      <Field label={label} hint={note}>
-        <FormInput
-          value={value}
-          placeholder="Street address"
-          autoComplete="off"
-          onChange={event => {
-            clear()
-            onChange(event.target.value)
-          }}
-          onKeyDown={event => {
-            if (event.key === 'Enter') void search()
-            if (event.key === 'Escape') clear()
-          }}
-        />
-      </Field>
+      <TextField
+        label={label}
+        hint={note}
+        value={value}
+        placeholder="Street address"
+        autoComplete="off"
+        onChange={text => {
+          clear()
+          onChange(text)
+        }}
+        onKeyDown={event => {
+          if (event.key === 'Enter') void search()
+          if (event.key === 'Escape') clear()
+        }}
+      />
       <Button
         title="Search for this address"
         disabled={isSearching || value.trim().length < shortestSearch}

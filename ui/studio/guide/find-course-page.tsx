@@ -10,9 +10,8 @@ import { GuardedLink } from '../../frame/guarded-link'
 import { ReadState } from '../../frame/read-state'
 import { ownData } from '../../frame/use-read-page'
 import { Button } from '../../kit/button'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
 import { onFirstClick } from '../../kit/second-click'
+import { TextField } from '../../kit/text-field'
 import type { ViewerArea } from '../../terrain/viewer-area'
 import { parentCourseCell } from '../card/course-section'
 import { TownPicker } from '../card/town-picker'
@@ -71,16 +70,15 @@ export function FindCoursePage({ isPractice, held, onNoMatch }: Props) {
     <div className={styles.page}>
       <section className={styles.fields} aria-label="Your course">
         <h2>Your course</h2>
-        <Field label={isPractice ? 'Facility name' : 'Course name'}>
-          <FormInput
-            aria-label={isPractice ? 'Facility name' : 'Course name'}
-            autoFocus
-            autoComplete="off"
-            value={name}
-            placeholder={isPractice ? 'Riverside Driving Range' : 'Riverside Golf Club'}
-            onChange={event => setDraft({ ...nameCell, value: event.target.value }, '')}
-          />
-        </Field>
+        <TextField
+          label={isPractice ? 'Facility name' : 'Course name'}
+          aria-label={isPractice ? 'Facility name' : 'Course name'}
+          autoFocus
+          autoComplete="off"
+          value={name}
+          placeholder={isPractice ? 'Riverside Driving Range' : 'Riverside Golf Club'}
+          onChange={value => setDraft({ ...nameCell, value }, '')}
+        />
         <TownPicker
           country={place.country}
           state={place.state}

@@ -8,10 +8,9 @@ import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { EmptyState } from '../../kit/empty-state'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
 import { Notice } from '../../kit/notice'
 import { Table } from '../../kit/table'
+import { TextField } from '../../kit/text-field'
 import styles from './course-engine-upgrades.module.css'
 import { UpgradeCourseRow } from './upgrade-course-row'
 import { type UpgradeStage, type Upgrades, useUpgrades } from './use-upgrades'
@@ -206,13 +205,12 @@ function DeletePublishedDialog(props: {
       <p>
         {`Players will no longer be able to download v${item.versionNumber} of “${item.courseTitle}”. As an admin this works on courses you do not own: check the course name.`}
       </p>
-      <Field label="Type DELETE to confirm">
-        <FormInput
-          value={typed}
-          autoComplete="off"
-          onChange={event => setTyped(event.target.value)}
-        />
-      </Field>
+      <TextField
+        label="Type DELETE to confirm"
+        value={typed}
+        autoComplete="off"
+        onChange={setTyped}
+      />
     </ConfirmDialog>
   )
 }

@@ -68,7 +68,7 @@ export function UpgradeCourseRow(props: UpgradeCourseRowProps) {
             disabled={isFixed}
             options={methods.map(value => ({ value, label: methodWords[value] }))}
             value={upgrades.methodOf(courseId)}
-            onChange={value => upgrades.chooseMethod(courseId, value as RecookMethod)}
+            onChange={value => upgrades.chooseMethod(courseId, value)}
           />
         </div>
       </td>
