@@ -1,4 +1,5 @@
 /** Points filed by square cells, for finding those near a place. */
+import { addTo } from '../basics/add-to'
 export class PointGrid<Item> {
   private readonly cells = new Map<number, { x: number; y: number; item: Item }[]>()
 
@@ -7,9 +8,7 @@ export class PointGrid<Item> {
 
   add(x: number, y: number, item: Item): void {
     const key = cellKey(Math.floor(x / this.cellSize), Math.floor(y / this.cellSize))
-    const cell = this.cells.get(key)
-    if (cell) cell.push({ x, y, item })
-    else this.cells.set(key, [{ x, y, item }])
+    addTo(this.cells, key, { x, y, item })
   }
 
   /** Every point at most the radius away, with its distance. */

@@ -1,4 +1,5 @@
 /** Finds the stretches of an edge that run along one of many lines, such as fences. */
+import { addTo } from '../basics/add-to'
 import { clampToBox, grownBox, ringBounds } from './canvas-geometry'
 import type { AxisBox, Line, Point } from './point'
 
@@ -43,9 +44,7 @@ export class SegmentGrid {
         }
         ends.push(a, b)
         for (const key of this.cells(a, b)) {
-          const held = this.grid.get(key)
-          if (held) held.push(seg)
-          else this.grid.set(key, [seg])
+          addTo(this.grid, key, seg)
         }
       }
     }

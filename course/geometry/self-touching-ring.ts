@@ -3,6 +3,7 @@
  * hole and out again. This takes such a ring apart.
  */
 
+import { addTo } from '../basics/add-to'
 import { samePoint } from './canvas-geometry'
 import { cleanRing } from './clean-ring'
 import type { Point, Ring } from './point'
@@ -80,9 +81,7 @@ function pointsNearby(ring: Ring): (point: Point) => readonly number[] {
   const column = (value: number) => Math.floor(value / touchDistance)
   for (const [index, [x, y]] of ring.entries()) {
     const key = cellOf(column(x), column(y))
-    const cell = cells.get(key)
-    if (cell) cell.push(index)
-    else cells.set(key, [index])
+    addTo(cells, key, index)
   }
   const around = (x: number, y: number) =>
     [-1, 0, 1]

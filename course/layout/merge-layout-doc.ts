@@ -1,4 +1,5 @@
 /** Lays the shapes of a partial build into the layout of the whole course. */
+import { addTo } from '../basics/add-to'
 import { byId } from '../basics/by-id'
 import { broughtAlong } from './brought-along'
 import { layerHeight } from './layer-order'
@@ -39,9 +40,7 @@ export function mergeLayoutDoc(
       continue
     }
     if (before) leaving.add(feature.id)
-    const list = joining.get(layerId)
-    if (list) list.push(feature.id)
-    else joining.set(layerId, [feature.id])
+    addTo(joining, layerId, feature.id)
   }
 
   const features = whole.features.flatMap(

@@ -4,6 +4,7 @@
  * opens at their border.
  */
 
+import { addTo } from '../basics/add-to'
 import { rememberedOf } from '../basics/remembered-of'
 import { catmullRomSegmentControls } from '../geometry/bezier'
 import { cleanRing } from '../geometry/clean-ring'
@@ -61,9 +62,7 @@ export function addSharedRing(
   }
   const join = (from: Point, to: Point) => {
     const key = pointKey(from)
-    const joined = neighbours.get(key)
-    if (joined) joined.push(to)
-    else neighbours.set(key, [to])
+    addTo(neighbours, key, to)
     onChange?.(key, from)
   }
   for (const [key, [a, b]] of edges) {

@@ -2,6 +2,7 @@
  * A house stands in the scenery as a placed model until a player changes it. Then the layout draws
  * it, with the model that it had, and the scenery leaves it out.
  */
+import { addTo } from '../basics/add-to'
 import type { Frame } from '../geometry/frame'
 import type { LayoutDocument, LayoutFeature } from '../layout/records'
 import { projectScenery, type StoredScenery } from '../sources/map/scenery'
@@ -21,9 +22,7 @@ function housesByRow(shapes: Shapes) {
   for (const shape of shapes?.features ?? []) {
     const row = rowOf(shape)
     if (!row) continue
-    const parts = houses.get(row)
-    if (parts) parts.push(shape)
-    else houses.set(row, [shape])
+    addTo(houses, row, shape)
   }
   return houses
 }

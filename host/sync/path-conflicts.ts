@@ -2,15 +2,14 @@
  * The stale files that stand in the way of each wanted path: a file where a folder is needed, or
  * files in a folder whose name is now a file's.
  */
+import { addTo } from '../../course/basics/add-to'
 export function findPathConflicts(
   stale: ReadonlySet<string>,
   wanted: ReadonlySet<string>,
 ): Map<string, string[]> {
   const conflicts = new Map<string, string[]>()
   const add = (path: string, blocking: string) => {
-    const known = conflicts.get(path)
-    if (known) known.push(blocking)
-    else conflicts.set(path, [blocking])
+    addTo(conflicts, path, blocking)
   }
   if (stale.size === 0) return conflicts
   for (const path of stale) {

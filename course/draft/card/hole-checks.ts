@@ -1,8 +1,7 @@
 /** What the card and the hole layout of a course still lack, and the words for it. */
-import { boxesMeet, grownBox, isInBox, ringBounds } from '../../geometry/canvas-geometry'
-import { outlineDistance } from '../../geometry/outline-distance'
-import type { AxisBox, Point, Ring } from '../../geometry/point'
-import { pointInRing } from '../../geometry/point-in-ring'
+
+import { insideOrNear, passesThrough, toPoint } from '../../geometry/meets-ring'
+import type { Point, Ring } from '../../geometry/point'
 import type { HoleLayout } from '../../layout/records'
 
 export type HoleCheck = {
@@ -22,30 +21,15 @@ export type CheckedHole = { number: number; par: number | null; yardages: number
 
 /** Metres that a pin may stand off its green. */
 const pinReach = 2
-/** Metres between the places that are looked at along a line of play. */
-const sampleStep = 5
-
-const boxes = new WeakMap<Ring, AxisBox>()
-
-function boxOf(ring: Ring): AxisBox {
-  let box = boxes.get(ring)
-  if (!box) boxes.set(ring, (box = ringBounds(ring)))
-  return box
-}
-
-const toPoint = ({ x, y }: { x: number; y: number }): Point => [x, y]
 
 export function checkHolePlacements(
   { greens, fairways }: { greens: readonly Ring[]; fairways: readonly Ring[] },
   holes: readonly Pick<HoleCheck, 'number' | 'par'>[],
   layouts: readonly HoleLayout[],
 ): HoleCheck[] {
-  const isOnGreen = (pin: Point) =>
-    greens.some(
-      ring =>
-        isInBox(pin, grownBox(boxOf(ring), pinReach)) &&
-        (pointInRing(pin, ring) || outlineDistance(ring)(pin) <= pinReach),
-    )
+  const greenTests = greens.map(insideOrNear)
+  const fairwayTests = fairways.map(passesThrough)
+  const isOnGreen = (pin: Point) => greenTests.some(isOn => isOn(pin, pinReach))
   return holes.map(({ number, par }) => {
     const layout = layouts.find(({ holeNumber }) => holeNumber === number)
     const pins = (layout?.pins ?? []).map(toPoint)
@@ -55,7 +39,7 @@ export function checkHolePlacements(
     }
     const aim = layout?.aimPoint ? [toPoint(layout.aimPoint)] : []
     const meetsFairway = () =>
-      tees.some(tee => pins.some(pin => fairways.some(ring => lineMeets([tee, ...aim, pin], ring))))
+      tees.some(tee => pins.some(pin => fairwayTests.some(isMet => isMet([tee, ...aim, pin]))))
     return {
       number,
       par,
@@ -63,22 +47,6 @@ export function checkHolePlacements(
       green: pins.every(isOnGreen),
       fairway: (par ?? 4) < 4 ? null : meetsFairway(),
     }
-  })
-}
-
-function lineMeets(line: readonly Point[], ring: Ring): boolean {
-  if (line.some(point => pointInRing(point, ring))) return true
-  return line.slice(1).some((to, index) => {
-    const from = line[index]!
-    if (!boxesMeet(ringBounds([from, to]), boxOf(ring))) return false
-    const steps = Math.ceil(Math.hypot(to[0] - from[0], to[1] - from[1]) / sampleStep)
-    for (let step = 1; step < steps; step++) {
-      const along = step / steps
-      const x = from[0] + (to[0] - from[0]) * along
-      const y = from[1] + (to[1] - from[1]) * along
-      if (pointInRing([x, y], ring)) return true
-    }
-    return false
   })
 }
 

@@ -7,16 +7,9 @@ import { byId } from '../../basics/by-id'
 import { rememberedOf } from '../../basics/remembered-of'
 import { furnitureTypeOf } from '../../catalogs/buildings/furniture'
 import { isPlainObject } from '../../catalogs/json-value'
-import {
-  boxesMeet,
-  grownBox,
-  isInBox,
-  pointSegmentDistance,
-  ringBounds,
-  ringCentroid,
-} from '../../geometry/canvas-geometry'
-import { outlineDistance } from '../../geometry/outline-distance'
-import type { Point, Ring } from '../../geometry/point'
+import { pointSegmentDistance, ringCentroid } from '../../geometry/canvas-geometry'
+import { insideOrNear, passesThrough, toPoint } from '../../geometry/meets-ring'
+import type { Point } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from '../../layout/records'
 import type { PreparedSources } from '../../sources/document/document'
@@ -133,9 +126,6 @@ export function shapeKindLabel(
 const playLineReach = 12
 /** Metres between a bunker and the line of play of its hole. */
 const bunkerReach = 45
-const sampleStep = 5
-
-const toPoint = ({ x, y }: { x: number; y: number }): Point => [x, y]
 
 /** Only these can belong to a hole; a course has thousands of others. */
 const surfacesOnHoles: ReadonlySet<string> = new Set(['green', 'tee', 'fairway', 'sand'])
@@ -165,41 +155,12 @@ export function holesOfShape(
       })
     case 'fairway':
       if (role !== 'golf-area') return []
-      return holesWhere(({ playLine = [] }) => passesThrough(playLine, points))
+      return holesWhere(({ playLine = [] }) => passesThrough(points)(playLine))
     case 'sand':
       return nearestHole(ringCentroid(points), layouts)
     default:
       return []
   }
-}
-
-function insideOrNear(ring: Ring) {
-  const box = ringBounds(ring)
-  return (point: Point, margin = 0) =>
-    isInBox(point, grownBox(box, margin)) &&
-    (pointInRing(point, ring) || (margin > 0 && outlineDistance(ring)(point) <= margin))
-}
-
-function passesThrough(line: readonly Point[], ring: Ring): boolean {
-  const end = line.at(-1)
-  if (!end) return false
-  if (pointInRing(end, ring)) return true
-  const box = ringBounds(ring)
-  return line.slice(1).some((to, index) => {
-    const from = line[index]!
-    if (!boxesMeet(ringBounds([from, to]), box)) return false
-    const samples = Math.max(
-      1,
-      Math.ceil(Math.hypot(to[0] - from[0], to[1] - from[1]) / sampleStep),
-    )
-    for (let sample = 0; sample < samples; sample++) {
-      const along = sample / samples
-      const x = from[0] + (to[0] - from[0]) * along
-      const y = from[1] + (to[1] - from[1]) * along
-      if (pointInRing([x, y], ring)) return true
-    }
-    return false
-  })
 }
 
 function nearestHole(middle: Point, layouts: readonly HoleLayout[]): number[] {

@@ -2,6 +2,7 @@
  * Finds the ground that is in bounds where no boundary is mapped: around the course, up to
  * houses, roads, fences and the canvas edge.
  */
+import { addTo } from '../../basics/add-to'
 import type { Line, Ring } from '../../geometry/point'
 import { contourRings, type DepthRing } from './contours'
 import { distanceField } from './distance-field'
@@ -83,9 +84,7 @@ function roadsByHalfWidth(roads: readonly RoadStrip[]): Map<number, Line[]> {
   const groups = new Map<number, Line[]>()
   for (const { points, widthM } of roads) {
     const halfWidth = Math.round((widthM / 2 + roadsideM) * 4) / 4
-    const group = groups.get(halfWidth)
-    if (group) group.push(points)
-    else groups.set(halfWidth, [points])
+    addTo(groups, halfWidth, points)
   }
   return groups
 }

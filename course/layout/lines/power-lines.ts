@@ -1,5 +1,6 @@
 /** Strings power lines from tower to tower and turns the towers into the line. */
 
+import { addTo } from '../../basics/add-to'
 import { nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
 import type { InfrastructureLine, Landmark } from '../../sources/map/map-context'
@@ -25,9 +26,7 @@ export function powerLineSpans(
   const spans: [Point, Point][] = []
   const directions = new Map<number, Point[]>()
   const addDirection = (landmark: number, direction: Point) => {
-    const own = directions.get(landmark)
-    if (own) own.push(direction)
-    else directions.set(landmark, [direction])
+    addTo(directions, landmark, direction)
   }
   const towers = landmarks.flatMap(({ type, point }, landmark) =>
     type === 'power_tower' ? [{ landmark, point }] : [],

@@ -1,3 +1,4 @@
+import { addTo } from '../../basics/add-to'
 import { lineLength, nearestOnLine, partOfLine } from '../../geometry/line-distance'
 import type { Line } from '../../geometry/point'
 import { markRingPiece } from '../../sources/document/shape-provenance'
@@ -30,9 +31,7 @@ export function cutRoadsAtBridges(
   for (const bridge of bridges) {
     const stretch = carriedStretch(roadLines, bridge)
     if (!stretch) continue
-    const spans = spansByRoad.get(stretch.road)
-    if (spans) spans.push(stretch.span)
-    else spansByRoad.set(stretch.road, [stretch.span])
+    addTo(spansByRoad, stretch.road, stretch.span)
   }
   return roadLines.flatMap(road => {
     const spans = spansByRoad.get(road)

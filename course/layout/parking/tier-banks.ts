@@ -1,4 +1,5 @@
 /** Shares a car park out among the flat parts of its tiers and finds the banks between them. */
+import { addTo } from '../../basics/add-to'
 import type { TierCore } from './tier-cores'
 import { cellBeside, sides, type TierGrid } from './tier-grid'
 
@@ -53,12 +54,6 @@ function cellsWhere(values: Int32Array, passes: (value: number) => boolean): num
 }
 
 const pairKey = (a: number, b: number) => `${Math.min(a, b)},${Math.max(a, b)}`
-
-function addTo<K>(lists: Map<K, number[]>, key: K, value: number) {
-  const list = lists.get(key)
-  if (list) list.push(value)
-  else lists.set(key, [value])
-}
 
 /** Half the width of the bank between two cores. */
 export function bankHalfWidths(

@@ -3,6 +3,7 @@
  * references share, with its provenance put back.
  */
 
+import { addTo } from '../../basics/add-to'
 import { isPlainObject, isPointArray, type JsonRecord, mapRecord } from '../../catalogs/json-value'
 import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
 import { type SourceSlot, slotIndexOf } from '../../catalogs/surfaces/source-slots'
@@ -283,10 +284,8 @@ function decodeUnits(units: SourceUnit[], resolve: (unit: SourceUnit) => unknown
     }
     const decoded = alias === null ? resolve(unit) : valueById.get(alias)
     valueById.set(id, decoded)
-    const list = slotLists.get(slot)
-    if (list) list.push(decoded)
-    else slotLists.set(slot, [decoded])
-    places.set(id, { unit, order, place: list ? list.length - 1 : 0, hasAlias: false })
+    addTo(slotLists, slot, decoded)
+    places.set(id, { unit, order, place: slotLists.get(slot)!.length - 1, hasAlias: false })
     if (alias !== null) places.get(alias)!.hasAlias = true
   }
   return { valueById, slotLists, places }

@@ -1,5 +1,6 @@
 /** The references inside a document: {"$pts": id}, {"$unit": id} and {"$slot": path}. */
 
+import { addTo } from '../../basics/add-to'
 import { rememberedOf } from '../../basics/remembered-of'
 import { mapRecord } from '../../catalogs/json-value'
 import type { SourceUnit } from './document'
@@ -39,9 +40,7 @@ export const pointListUsers = rememberedOf((units: readonly SourceUnit[]) => {
   const users = new Map<string, string[]>()
   for (const { id, value } of units) {
     for (const list of pointListRefsOf(value)) {
-      const others = users.get(list)
-      if (others) others.push(id)
-      else users.set(list, [id])
+      addTo(users, list, id)
     }
   }
   return users as ReadonlyMap<string, string[]>

@@ -1,3 +1,4 @@
+import { addTo } from '../../basics/add-to'
 import { ringBounds, ringCentroid } from '../../geometry/canvas-geometry'
 import { insideTest } from '../../geometry/inside-test'
 import type { Point, Ring } from '../../geometry/point'
@@ -31,9 +32,7 @@ function waterTest(rings: readonly Ring[]): (point: Point) => boolean {
     const { minX, maxX } = ringBounds(ring)
     const last = Math.floor(maxX / stripWidthM)
     for (let strip = Math.floor(minX / stripWidthM); strip <= last; strip++) {
-      const waters = strips.get(strip)
-      if (waters) waters.push(isInside)
-      else strips.set(strip, [isInside])
+      addTo(strips, strip, isInside)
     }
   }
   return point =>

@@ -1,5 +1,6 @@
 /** What trees are planted clear of, filed so that each place asks only what is near. */
 
+import { addTo } from '../../basics/add-to'
 import { rememberedOf } from '../../basics/remembered-of'
 import { pointSegmentDistance, ringBounds } from '../../geometry/canvas-geometry'
 import { insideTest } from '../../geometry/inside-test'
@@ -119,9 +120,7 @@ export class PlantingObstacleGrid {
     for (let row = Math.max(0, this.row(minY - reach)); row <= lastRow; row++) {
       for (let column = Math.max(0, this.column(minX - reach)); column <= lastColumn; column++) {
         const key = row * this.cols + column
-        const cell = this.cells.get(key)
-        if (cell) cell.push(obstacle)
-        else this.cells.set(key, [obstacle])
+        addTo(this.cells, key, obstacle)
       }
     }
   }
