@@ -29,8 +29,6 @@ export const mapOpsOnly = (changes: readonly AnyChange[]): SourceEdit[] =>
 export const layerOpsOnly = (changes: readonly AnyChange[]): LayerChange[] =>
   changes.filter(isLayerOp)
 
-export const overlayKey = (overlay: string) => `overlay:${overlay}`
-
 /** Two changes of the same thing share a key, whatever their values; others share none. */
 export function changeKey(change: DraftChange): string {
   switch (change.op) {
@@ -44,7 +42,7 @@ export function changeKey(change: DraftChange): string {
     case 'canopyOffset':
       return change.op
     case 'overlayOffset':
-      return overlayKey(change.overlay)
+      return `overlay:${change.overlay}`
     case 'layoutMove':
       return `move:${change.key}`
     case 'layoutRetag':

@@ -277,10 +277,8 @@ export type SlotName = 'terrain' | 'layout'
 /** The place in the draft that a change was taken from. */
 export type DraftOrigin =
   | { part: 'card'; key?: string }
-  | { part: 'align'; key: string }
   | { part: 'slot'; slot: SlotName; key: string }
-  | { part: 'look'; field: string }
-  | { part: 'map' | 'layers' | 'merge' }
+  | { part: 'align' | 'look' | 'map' | 'layers' | 'merge' }
 
 export type DraftLine = { change: DraftChange; origin: DraftOrigin }
 

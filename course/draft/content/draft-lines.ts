@@ -4,7 +4,7 @@ import { remembered } from '../../basics/remembered'
 import type { PreparedSources } from '../../sources/document/document'
 import { cardChanges, isNewClubUnnamed } from '../card/card-changes'
 import type { CardRowLabels } from '../card/card-rows'
-import { changeKey, isLayerOp, isSourceEdit, overlayKey } from '../changes/change-keys'
+import { changeKey, isLayerOp, isSourceEdit } from '../changes/change-keys'
 import type {
   CanvasChange,
   DraftChange,
@@ -36,15 +36,11 @@ export function createLineReader() {
       return { lines, unnamed: unnamed.length }
     },
   )
-  const align = remembered(({ survey, canopy, overlays }: DraftContent['align']): DraftLine[] => [
-    ...[survey, canopy].flatMap(change =>
-      change ? [{ change, origin: { part: 'align' as const, key: change.op } }] : [],
+  const align = remembered(({ survey, canopy, overlays }: DraftContent['align']): DraftLine[] =>
+    [survey, canopy, ...overlays.values()].flatMap(change =>
+      change ? [{ change, origin: { part: 'align' } }] : [],
     ),
-    ...[...overlays].map(([overlay, change]) => ({
-      change,
-      origin: { part: 'align' as const, key: overlayKey(overlay) },
-    })),
-  ])
+  )
   const slotReader = (slot: SlotName) =>
     remembered((changes: readonly DraftChange[]): DraftLine[] =>
       changes.map(change => ({ change, origin: { part: 'slot', slot, key: changeKey(change) } })),
@@ -53,7 +49,7 @@ export function createLineReader() {
   const look = remembered((edits: DraftContent['look']): DraftLine[] =>
     [...edits].map(([field, { value, from }]) => ({
       change: { op: 'look', field, value, from },
-      origin: { part: 'look', field },
+      origin: { part: 'look' },
     })),
   )
   const map = remembered((history: MapHistory): DraftLine[] =>

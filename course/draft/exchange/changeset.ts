@@ -52,14 +52,9 @@ function netMapEdits(
 ): readonly SourceEdit[] {
   const made = lines.filter(({ origin }) => origin.part === 'map').map(({ change }) => change)
   const edits = compactSourceEdits(mapOpsOnly(made))
-  return withoutTeePadMoves(
-    sources
-      ? storedOutlinesFirst(
-          sources,
-          dropUnchangedMapEdits(sources, pruneSourceEdits(sources, edits)),
-        )
-      : edits,
-  )
+  if (!sources) return withoutTeePadMoves(edits)
+  const changing = dropUnchangedMapEdits(sources, pruneSourceEdits(sources, edits))
+  return withoutTeePadMoves(storedOutlinesFirst(sources, changing))
 }
 
 /**

@@ -43,7 +43,9 @@ export function withoutLine(
         ? withOverlayOffset(content, change.overlay, null)
         : content
     case 'look':
-      return withPart(content, 'look', withoutKeys(content.look, [origin.field]))
+      return change.op === 'look'
+        ? withPart(content, 'look', withoutKeys(content.look, [change.field]))
+        : content
     case 'merge':
       return withPart(content, 'merge', null)
     case 'slot':

@@ -72,6 +72,22 @@ function factsOf(ring: Line): RingFacts {
 
 type Missing = null | undefined
 
+const fact =
+  <Name extends keyof RingFacts>(name: Name) =>
+  (ring: Line): RingFacts[Name] =>
+    ringFacts.get(ring)?.[name]
+
+/** What is missing changes nothing. */
+const factSetter =
+  <Name extends keyof RingFacts>(
+    name: Name,
+    copyOf = (value: NonNullable<RingFacts[Name]>): RingFacts[Name] => value,
+  ) =>
+  <R extends Line>(ring: R, value: RingFacts[Name] | Missing): R => {
+    if (value) factsOf(ring)[name] = copyOf(value)
+    return ring
+  }
+
 // The map element
 
 export function setRingOsmRef<R extends Line>(ring: R, ref: string | Missing): R {
@@ -82,9 +98,7 @@ export function setRingOsmRef<R extends Line>(ring: R, ref: string | Missing): R
   return ring
 }
 
-export function ringOsmRef(ring: Line): string | undefined {
-  return ringFacts.get(ring)?.osmRef
-}
+export const ringOsmRef = fact('osmRef')
 
 export function setOsmRingSource<R extends Line>(ring: R, source: OsmRingSource): R {
   if (!isOsmRingSource(source)) throw new Error('Invalid OSM ring source')
@@ -134,14 +148,8 @@ export function attachRingOrigin<R extends Line>(
 
 // The stored shape, its title and look
 
-export function setRingShape<R extends Line>(ring: R, shape: ShapeRef | Missing): R {
-  if (shape) factsOf(ring).shape = { ...shape }
-  return ring
-}
-
-export function ringShapeOf(ring: Line): ShapeRef | undefined {
-  return ringFacts.get(ring)?.shape
-}
+export const setRingShape = factSetter('shape', shape => ({ ...shape }))
+export const ringShapeOf = fact('shape')
 
 export function markPredicted<R extends Line>(ring: R): R {
   factsOf(ring).predicted = true
@@ -152,14 +160,8 @@ export function isPredicted(ring: Line): boolean {
   return ringFacts.get(ring)?.predicted === true
 }
 
-export function setRingTitle<R extends Line>(ring: R, title: string | Missing): R {
-  if (title) factsOf(ring).title = title
-  return ring
-}
-
-export function ringTitleOf(ring: Line): string | undefined {
-  return ringFacts.get(ring)?.title
-}
+export const setRingTitle = factSetter('title')
+export const ringTitleOf = fact('title')
 
 export function setRingLook<R extends Line>(ring: R, look: RingLook | Missing): R {
   if (look && Object.keys(look).length > 0) factsOf(ring).look = { ...look }
@@ -173,14 +175,8 @@ export function ringLookOf(ring: Line): RingLook | undefined {
 
 // Boundaries
 
-export function setRingBoundary<R extends Line>(ring: R, boundary: BoundaryRecord | Missing): R {
-  if (boundary) factsOf(ring).boundary = { ...boundary }
-  return ring
-}
-
-export function ringBoundaryOf(ring: Line): BoundaryRecord | undefined {
-  return ringFacts.get(ring)?.boundary
-}
+export const setRingBoundary = factSetter('boundary', boundary => ({ ...boundary }))
+export const ringBoundaryOf = fact('boundary')
 
 export function ringBoundaryOrigin(ring: Line): string | undefined {
   return ringBoundaryOf(ring)?.origin
@@ -198,10 +194,7 @@ export function isInnerBoundary(ring: Line): boolean {
 
 // Water
 
-export function setRingWater<R extends Line>(ring: R, water: WaterRecord | Missing): R {
-  if (water) factsOf(ring).water = copyWater(water)
-  return ring
-}
+export const setRingWater = factSetter('water', copyWater)
 
 export function ringWaterOf(ring: Line): WaterRecord | undefined {
   const water = ringFacts.get(ring)?.water
@@ -218,25 +211,13 @@ function copyWater(water: WaterRecord): WaterRecord {
   return { ...water, stretches }
 }
 
-export function setRingWaterKind<R extends Line>(ring: R, kind: WaterKind | Missing): R {
-  if (kind) factsOf(ring).waterKind = kind
-  return ring
-}
-
-export function ringWaterKindOf(ring: Line): WaterKind | undefined {
-  return ringFacts.get(ring)?.waterKind
-}
+export const setRingWaterKind = factSetter('waterKind')
+export const ringWaterKindOf = fact('waterKind')
 
 // Curves
 
-export function setRingCurve<R extends Line>(ring: R, curve: CurveRecord | Missing): R {
-  if (curve) factsOf(ring).curve = curve
-  return ring
-}
-
-export function ringCurveOf(ring: Line): CurveRecord | undefined {
-  return ringFacts.get(ring)?.curve
-}
+export const setRingCurve = factSetter('curve')
+export const ringCurveOf = fact('curve')
 
 /** Remembers which saved curve of the map row belongs to this ring in longitude and latitude. */
 export function readCurveTag<R extends Line>(ring: R, element: Pick<OsmElement, 'tags'>): R {
@@ -284,6 +265,16 @@ export function markRingPiece<R extends Line>(
   return piece
 }
 
+const carriedOver = [
+  'osmRef',
+  'osmSource',
+  'shape',
+  'water',
+  'waterKind',
+  'predicted',
+  'title',
+] as const
+
 /**
  * Gives a ring that was clipped, simplified or offset what its original had. The curve comes
  * along only when the points are still the same; the look is found through the source ring.
@@ -292,13 +283,7 @@ export function copyRingProvenance<R extends Line>(target: R, source: Line): R {
   if (target === source) return target
   const from = ringFacts.get(source) ?? {}
   const facts = factsOf(target)
-  setOrDelete(facts, 'osmRef', from.osmRef)
-  setOrDelete(facts, 'osmSource', from.osmSource)
-  setOrDelete(facts, 'shape', from.shape)
-  setOrDelete(facts, 'water', from.water)
-  setOrDelete(facts, 'waterKind', from.waterKind)
-  setOrDelete(facts, 'predicted', from.predicted)
-  setOrDelete(facts, 'title', from.title)
+  for (const name of carriedOver) setOrDelete(facts, name, from[name])
   facts.sourceRing = sourceRingOf(source)
   if (from.curve && sameRingPoints(target, source)) facts.curve = from.curve
   return target

@@ -317,7 +317,7 @@ test('a stage that fails leaves its layer empty and the others whole', async () 
       if (layer === 'roads') throw new Error('no roads today')
       return { elements: layer === 'houses' ? [way({ building: 'yes' }, square(0, 0, 9))] : [] }
     },
-    noOsmWater: true,
+    isOff: stage => stage === 'water',
     onStageFailed: (...failure) => calls.push(failure),
     onStageDone: (...done) => calls.push(done),
   })

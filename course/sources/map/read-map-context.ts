@@ -31,13 +31,7 @@ export type MapContextOptions = {
   /** Without the offset, for what was placed by hand. */
   groundProjector?: Projector
   source: LayerSource
-  noHouses?: boolean
-  noRoads?: boolean
-  noOsmTrees?: boolean
-  noOsmWater?: boolean
-  noOsmLandcover?: boolean
-  noOsmInfra?: boolean
-  noOsmLandmarks?: boolean
+  isOff?: (stage: MapStage) => boolean
   onProgress?: (stage: MapStage) => void
   onStageDone?: (stage: MapStage, count: number) => void
   onStageFailed?: (stage: MapStage, message: string) => void
@@ -53,12 +47,11 @@ export async function readMapContext(options: MapContextOptions): Promise<OsmCtx
 
   async function run<T>(
     stage: MapStage,
-    isOff: boolean | undefined,
     empty: T,
     read: () => Promise<T>,
     countOf: (output: T) => number,
   ): Promise<T> {
-    if (isOff) return empty
+    if (options.isOff?.(stage)) return empty
     options.onProgress?.(stage)
     let output = empty
     try {
@@ -69,55 +62,34 @@ export async function readMapContext(options: MapContextOptions): Promise<OsmCtx
     options.onStageDone?.(stage, countOf(output))
     return output
   }
+  const runList = <Entry>(stage: MapStage, read: () => Promise<Entry[]>) =>
+    run(stage, [], read, list => list.length)
 
-  const houses = await run(
-    'houses',
-    options.noHouses,
-    [],
-    () => houseStage(source, project),
-    list => list.length,
-  )
-  const roads = await run(
-    'roads',
-    options.noRoads,
-    [],
-    async () => projectRoads(await readRoads(source), project),
-    list => list.length,
-  )
+  const houses = await runList('houses', () => houseStage(source, project))
+  const roads = await runList('roads', async () => projectRoads(await readRoads(source), project))
   const wood = await run(
     'trees',
-    options.noOsmTrees,
     { trees: [], forests: [] },
     async () => projectTrees(await readTrees(source), project, box),
     countWood,
   )
   const water = await run(
     'water',
-    options.noOsmWater,
     { rings: [], oceanRings: [], islands: [], lines: [] },
     () => waterStage(source, project),
     ({ rings, oceanRings, lines }) => rings.length + oceanRings.length + lines.length,
   )
-  const landcover = await run(
-    'landcover',
-    options.noOsmLandcover,
-    [],
-    async () => projectLandcover(await readLandcover(source), project, box),
-    list => list.length,
+  const landcover = await runList('landcover', async () =>
+    projectLandcover(await readLandcover(source), project, box),
   )
   const infrastructure = await run(
     'infrastructure',
-    options.noOsmInfra,
     { lines: [], bridgeAreas: [] },
     () => infrastructureStage(source, project),
     ({ lines }) => lines.length,
   )
-  const landmarks = await run(
-    'landmarks',
-    options.noOsmLandmarks,
-    [],
-    async () => projectLandmarks(await readLandmarks(source), project, projectGround),
-    list => list.length,
+  const landmarks = await runList('landmarks', async () =>
+    projectLandmarks(await readLandmarks(source), project, projectGround),
   )
 
   const oceanRings = clipRings(water.oceanRings, box)

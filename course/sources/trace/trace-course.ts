@@ -18,7 +18,7 @@ import { groundBandsFromShapes } from '../map/ground-bands'
 import { isSwitchedOff, layerSourcesOf, type MapRows } from '../map/layer-sources'
 import type { GroundBandSource, OsmCtx, OsmGolf } from '../map/map-context'
 import { projectLine } from '../map/project-ring'
-import { type MapStage, readMapContext } from '../map/read-map-context'
+import { readMapContext } from '../map/read-map-context'
 import type { CanvasHeightmap } from '../terrain/canvas-heightmap'
 import { heightmapFromTiles } from '../terrain/ground-heightmap'
 import { readRawHeightmap } from '../terrain/heightmap16'
@@ -143,7 +143,6 @@ async function readMapRows({ provider, box, log }: Trace) {
 
 async function traceMapContext({ input, log, project, projectGround }: Trace, source: LayerSource) {
   const { canvasSize, outerCanvasSize, partSources } = input
-  const isOff = (stage: MapStage) => isSwitchedOff(stage, partSources)
   const elapsed = stopwatch()
   let sinceStage = stopwatch()
   const context = await readMapContext({
@@ -152,13 +151,7 @@ async function traceMapContext({ input, log, project, projectGround }: Trace, so
     projector: project,
     groundProjector: projectGround,
     source,
-    noHouses: isOff('houses'),
-    noRoads: isOff('roads'),
-    noOsmTrees: isOff('trees'),
-    noOsmWater: isOff('water'),
-    noOsmLandcover: isOff('landcover'),
-    noOsmInfra: isOff('infrastructure'),
-    noOsmLandmarks: isOff('landmarks'),
+    isOff: stage => isSwitchedOff(stage, partSources),
     onProgress: () => {
       sinceStage = stopwatch()
     },
