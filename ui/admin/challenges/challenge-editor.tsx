@@ -19,6 +19,7 @@ import { eventTierOptions } from '../competitions/competition-texts'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { fieldsOf } from '../shared/fields-of'
 import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
 import { latestOf } from '../shared/latest-of'
@@ -33,7 +34,6 @@ import {
   missingInChallenge,
   newChallengeForm,
   publishedChallengeRecord,
-  type SetField,
 } from './challenge-form'
 import { staleAfterChallengeChange, useAdminChallenges, useCourseCard } from './challenge-queries'
 import { RunConditionsForm } from './run-conditions-form'
@@ -77,7 +77,8 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
   const card = courseCard.data
 
   const change = (part: Edits) => setEdits(last => ({ ...last, ...part }))
-  const set: SetField = (name, value) => setEdits(last => withEdit(last, { [name]: value }, start))
+  const set = (part: Edits) => setEdits(last => withEdit(last, part, start))
+  const field = fieldsOf(entered, set)
   // A station fits one course and one type only, so these three are saved as they stand here.
   const changePlay = (part: Edits) =>
     change({ choice, type: form.type, stations: form.stations, ...part })
@@ -152,15 +153,9 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
             label="Name"
             className={admin.double}
             placeholder="Pebble Beach 7th"
-            value={form.name}
-            onChange={name => set('name', name)}
+            {...field('name')}
           />
-          <TextField
-            label="Icon (emoji)"
-            maxLength={16}
-            value={form.icon}
-            onChange={icon => set('icon', icon)}
-          />
+          <TextField label="Icon (emoji)" maxLength={16} {...field('icon')} />
           <ChoiceField
             label="Type"
             value={form.type}
@@ -168,43 +163,31 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
             disabled={isPublished}
             onChange={type => changePlay({ type })}
           />
-          <TextField
-            label="Description"
-            className={admin.wide}
-            value={form.description}
-            onChange={description => set('description', description)}
-          />
+          <TextField label="Description" className={admin.wide} {...field('description')} />
           <ChoiceField
             label="Tier (winner's points)"
             value={form.tier ?? ''}
             options={tierOptions}
-            onChange={tier => set('tier', tier || null)}
+            onChange={tier => set({ tier: tier || null })}
           />
-          <TextField
-            label="Opens (UTC)"
-            type="date"
-            disabled={isPublished}
-            value={form.opensOn}
-            onChange={opensOn => set('opensOn', opensOn)}
-          />
+          <TextField label="Opens (UTC)" type="date" disabled={isPublished} {...field('opensOn')} />
           <TextField
             label="Closes (end of day, UTC)"
             type="date"
             disabled={form.never}
-            value={form.closesOn}
-            onChange={closesOn => set('closesOn', closesOn)}
+            {...field('closesOn')}
           />
         </div>
         <div className={admin.buttons}>
           <Checkbox
             label="Never closes"
             checked={form.never}
-            onChange={event => set('never', event.target.checked)}
+            onChange={event => set({ never: event.target.checked })}
           />
           <Checkbox
             label="Visible to players"
             checked={form.isPublic ?? true}
-            onChange={event => set('isPublic', event.target.checked)}
+            onChange={event => set({ isPublic: event.target.checked })}
           />
         </div>
 

@@ -16,11 +16,6 @@ export type ChallengeForm = Omit<
   never: boolean
 }
 
-export type SetField = <Name extends keyof ChallengeForm>(
-  name: Name,
-  value: ChallengeForm[Name],
-) => void
-
 export type CourseChoice =
   | { kind: 'existing'; courseId: string }
   | { kind: 'directory'; hit: DirectoryHit }

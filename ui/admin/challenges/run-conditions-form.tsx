@@ -8,8 +8,9 @@ import {
 } from '../../play/game-settings/game-settings'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
+import { fieldsOf } from '../shared/fields-of'
 import { NumberField } from '../shared/number-field'
-import type { ChallengeForm, SetField } from './challenge-form'
+import type { ChallengeForm } from './challenge-form'
 
 const humanized = (values: readonly string[]) =>
   values.map(value => ({ value, label: humanizeValue(value) }))
@@ -29,75 +30,56 @@ const facilitySizes = [
   ['greenDepthYards', 'Range green depth (yd)'],
 ] as const
 
-type Props = { form: ChallengeForm; isFacility: boolean; set: SetField }
+type Props = {
+  form: ChallengeForm
+  isFacility: boolean
+  set: (part: Partial<ChallengeForm>) => void
+}
 
 export function RunConditionsForm({ form, isFacility, set }: Props) {
+  const field = fieldsOf(form, set)
   return (
     <fieldset className={admin.group}>
       <legend>Conditions every run plays under</legend>
       <div className={admin.fields}>
-        <ChoiceField
-          label="Wind direction"
-          value={form.windDirection}
-          options={windDirections}
-          onChange={value => set('windDirection', value)}
-        />
-        <ChoiceField
-          label="Wind speed"
-          value={form.windSpeed}
-          options={windSpeeds}
-          onChange={value => set('windSpeed', value)}
-        />
+        <ChoiceField label="Wind direction" options={windDirections} {...field('windDirection')} />
+        <ChoiceField label="Wind speed" options={windSpeeds} {...field('windSpeed')} />
         <NumberField
           label="Temperature (°F)"
           empty={0}
+          {...field('temperature')}
           value={form.temperature ?? 80}
-          onChange={value => set('temperature', value ?? 0)}
         />
-        <NumberField
-          label="Altitude (ft, blank = course's)"
-          value={form.altitudeFeet}
-          onChange={value => set('altitudeFeet', value)}
-        />
+        <NumberField label="Altitude (ft, blank = course's)" {...field('altitudeFeet')} />
         <NumberField
           label="Green stimp"
           step={0.5}
           empty={0}
+          {...field('greenStimp')}
           value={form.greenStimp ?? 10}
-          onChange={value => set('greenStimp', value ?? 0)}
         />
-        <ChoiceField
-          label="Green firmness"
-          value={form.greenFirmness}
-          options={firmness}
-          onChange={value => set('greenFirmness', value)}
-        />
-        <ChoiceField
-          label="Fairway firmness"
-          value={form.fairwayFirmness}
-          options={firmness}
-          onChange={value => set('fairwayFirmness', value)}
-        />
+        <ChoiceField label="Green firmness" options={firmness} {...field('greenFirmness')} />
+        <ChoiceField label="Fairway firmness" options={firmness} {...field('fairwayFirmness')} />
         <Checkbox
           label="Lock the club"
           className={admin.tick}
           checked={form.lockClub}
-          onChange={event => set('lockClub', event.target.checked)}
+          onChange={event => set({ lockClub: event.target.checked })}
         />
         {form.lockClub && (
           <ChoiceField
             label="Club"
-            value={form.forcedClub ?? 'Driver'}
             options={lockedClubOptions}
-            onChange={value => set('forcedClub', value)}
+            {...field('forcedClub')}
+            value={form.forcedClub ?? 'Driver'}
           />
         )}
         {form.type === 'distanceLadder' && (
           <NumberField
             label="On-target radius (yd)"
             empty={0}
+            {...field('targetToleranceYards')}
             value={form.targetToleranceYards ?? 5}
-            onChange={value => set('targetToleranceYards', value ?? 0)}
           />
         )}
         {form.type === 'longDrive' && (
@@ -105,17 +87,12 @@ export function RunConditionsForm({ form, isFacility, set }: Props) {
             label="Score total (carry + roll)"
             className={admin.tick}
             checked={form.measureTotalDistance}
-            onChange={event => set('measureTotalDistance', event.target.checked)}
+            onChange={event => set({ measureTotalDistance: event.target.checked })}
           />
         )}
         {isFacility &&
           facilitySizes.map(([name, label]) => (
-            <NumberField
-              key={name}
-              label={label}
-              value={form[name]}
-              onChange={value => set(name, value)}
-            />
+            <NumberField key={name} label={label} {...field(name)} />
           ))}
       </div>
     </fieldset>

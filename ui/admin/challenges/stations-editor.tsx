@@ -183,7 +183,7 @@ function StationFields({ card, type, station, onChange }: StationProps) {
         empty={1}
         least={1}
         value={station.attempts}
-        onChange={attempts => set({ attempts: attempts ?? 1 })}
+        onChange={attempts => set({ attempts })}
       />
     </div>
   )

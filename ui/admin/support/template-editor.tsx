@@ -12,6 +12,7 @@ import { Button } from '../../kit/button'
 import { onFirstClick } from '../../kit/second-click'
 import { TextAreaField, TextField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
+import { fieldsOf } from '../shared/fields-of'
 import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
 import { latestOf } from '../shared/latest-of'
@@ -24,7 +25,6 @@ import { supportKey, supportTemplatesKey, useReplyTemplates } from './support-qu
 import {
   openTemplate,
   type TemplateForm,
-  type TemplateTexts,
   templateRecord,
   templateTexts,
   whileOpen,
@@ -45,8 +45,9 @@ export function TemplateEditor({ templates, progress }: Props) {
   const chosen = templates.find(({ id }) => id === form.template?.id)
   const stored = templateTexts(chosen ?? form.template)
   const texts = { ...stored, ...form.edits }
-  const setText = (change: Partial<TemplateTexts>) =>
-    setForm(last => ({ ...last, edits: withEdit(last.edits, change, stored) }))
+  const field = fieldsOf(texts, change =>
+    setForm(last => ({ ...last, edits: withEdit(last.edits, change, stored) })),
+  )
   // One that a colleague has deleted is saved as a new one.
   const toSave = chosen ? form : { ...form, template: null, edits: texts }
   const isHalfFilled = !isSame(texts, templateTexts(chosen))
@@ -143,19 +144,13 @@ export function TemplateEditor({ templates, progress }: Props) {
           }}
         >
           <h2>{chosen?.title ?? 'New template'}</h2>
-          <TextField
-            label="Name"
-            maxLength={longestTitle}
-            value={texts.title}
-            onChange={title => setText({ title })}
-          />
+          <TextField label="Name" maxLength={longestTitle} {...field('title')} />
           {chosen?.kind !== 'acknowledgement' && (
             <TextField
               label="Keywords"
               hint="Separate with commas. A conversation whose words hit these most often suggests this template."
               placeholder="r10, garmin"
-              value={texts.keywords}
-              onChange={keywords => setText({ keywords })}
+              {...field('keywords')}
             />
           )}
           <TextAreaField
@@ -163,8 +158,7 @@ export function TemplateEditor({ templates, progress }: Props) {
             hint="{name} becomes the player's first name. Any other {…}, like {device}, is selected for you to type over, and the reply can't be sent until it's filled."
             rows={14}
             maxLength={longestReply}
-            value={texts.body}
-            onChange={body => setText({ body })}
+            {...field('body')}
           />
           {form.problem && (
             <p role="alert" className={styles.problem}>

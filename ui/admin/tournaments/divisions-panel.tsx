@@ -10,6 +10,7 @@ import { isFigure } from '../../player/shared/figures'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { fieldsOf } from '../shared/fields-of'
 import { findNew } from '../shared/find-new'
 import { NumberField } from '../shared/number-field'
 import { tournamentBranches } from './event-texts'
@@ -30,6 +31,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
   const setups = useSetups().data?.setups ?? []
   const [form, setForm] = useState(openDivision)
   const set = (change: Partial<Form>) => setForm(last => ({ ...last, ...change }))
+  const field = fieldsOf(form, set)
   const add = useWrite({
     mutationKey: [...divisionsKey(seasonId), 'add'],
     toast: ['Division', 'added'],
@@ -93,26 +95,19 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
               set(branch === 'par3' ? { branch, minIndex: null } : { branch })
             }}
           />
-          <TextField label="Name" value={form.name} onChange={name => set({ name })} />
+          <TextField label="Name" {...field('name')} />
           <NumberField
             label="Min index (blank = open)"
             step={0.1}
             disabled={form.branch === 'par3'}
-            value={form.minIndex}
-            onChange={minIndex => set({ minIndex })}
+            {...field('minIndex')}
           />
-          <NumberField
-            label="Order"
-            value={form.sortOrder}
-            empty={0}
-            onChange={sortOrder => set({ sortOrder: sortOrder ?? 0 })}
-          />
+          <NumberField label="Order" empty={0} {...field('sortOrder')} />
           <ChoiceField
             label="Setup"
             isSearchable
-            value={form.setupId}
             options={setups.map(({ id, name }) => ({ value: id, label: name }))}
-            onChange={setupId => set({ setupId })}
+            {...field('setupId')}
           />
         </div>
         <div className={admin.buttons}>

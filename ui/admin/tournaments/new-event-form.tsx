@@ -20,6 +20,7 @@ import { mondaysOnly } from '../competitions/weeks'
 import admin from '../shared/admin.module.css'
 import { Choice, ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { fieldsOf } from '../shared/fields-of'
 import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
 import {
@@ -60,6 +61,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
   const left = useUnfinishedWrite<EventForm>(addKey)
   const [form, setForm] = useState(() => left?.variables ?? newEvent())
   const set = (change: Partial<EventForm>) => setForm(last => ({ ...last, ...change }))
+  const field = fieldsOf(form, set)
   const events = useSeasonEvents(seasonId)
   const add = useWrite({
     mutationKey: addKey,
@@ -94,27 +96,15 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
           label="Name — our own, never the Tour's"
           className={admin.double}
           placeholder="Venue Week"
-          value={form.name}
-          onChange={name => set({ name })}
+          {...field('name')}
         />
-        <ChoiceField
-          label="Branch"
-          value={form.branch}
-          options={tournamentBranches}
-          onChange={branch => set({ branch })}
-        />
-        <ChoiceField
-          label="Tier (winner's points)"
-          value={form.tier}
-          options={eventTierOptions}
-          onChange={tier => set({ tier })}
-        />
+        <ChoiceField label="Branch" options={tournamentBranches} {...field('branch')} />
+        <ChoiceField label="Tier (winner's points)" options={eventTierOptions} {...field('tier')} />
         <TextField
           label="Week starting (Monday, UTC)"
           type="date"
           {...mondaysOnly}
-          value={form.week}
-          onChange={week => set({ week })}
+          {...field('week')}
         />
         <ChoiceField
           label="Rounds"

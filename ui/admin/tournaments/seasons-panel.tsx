@@ -9,6 +9,7 @@ import { Card } from '../../kit/card'
 import { TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
+import { fieldsOf } from '../shared/fields-of'
 import { findNew } from '../shared/find-new'
 import { NumberField } from '../shared/number-field'
 import { newSeason } from './season-form'
@@ -22,7 +23,7 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
   const seasons = useSeasons()
   const left = useUnfinishedWrite<SeasonRecord>(addKey)
   const [form, setForm] = useState(() => left?.variables ?? newSeason())
-  const set = (change: Partial<SeasonRecord>) => setForm(last => ({ ...last, ...change }))
+  const field = fieldsOf(form, change => setForm(last => ({ ...last, ...change })))
   const add = useWrite({
     mutationKey: addKey,
     toast: ['Season', 'added'],
@@ -71,25 +72,10 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
         }}
       >
         <div className={admin.fields}>
-          <NumberField
-            label="Year"
-            value={form.year}
-            empty={0}
-            onChange={year => set({ year: year ?? 0 })}
-          />
-          <TextField label="Name" value={form.name} onChange={name => set({ name })} />
-          <TextField
-            label="Starts"
-            type="date"
-            value={form.startsOn}
-            onChange={startsOn => set({ startsOn })}
-          />
-          <TextField
-            label="Ends"
-            type="date"
-            value={form.endsOn}
-            onChange={endsOn => set({ endsOn })}
-          />
+          <NumberField label="Year" empty={0} {...field('year')} />
+          <TextField label="Name" {...field('name')} />
+          <TextField label="Starts" type="date" {...field('startsOn')} />
+          <TextField label="Ends" type="date" {...field('endsOn')} />
         </div>
         <div className={admin.buttons}>
           <Button type="submit" disabled={add.isPending}>

@@ -18,6 +18,7 @@ import { TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { fieldsOf } from '../shared/fields-of'
 import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
 import { latestOf } from '../shared/latest-of'
@@ -72,6 +73,7 @@ export function SetupsPanel() {
   })
   const set = (change: SetupEdits) =>
     setEdited(({ setup, edits }) => ({ setup, edits: withEdit(edits, change, stored) }))
+  const field = fieldsOf(form, set)
   const isHalfFilled = !isSame(form, stored)
   useHalfFilled(isHalfFilled && !isSending(save, edited))
   const { confirmLeave } = useUnsavedGuard()
@@ -125,12 +127,7 @@ export function SetupsPanel() {
         }}
       >
         <div className={admin.fields}>
-          <TextField
-            label={setup ? 'Name (editing)' : 'Name'}
-            ref={name}
-            value={form.name}
-            onChange={name => set({ name })}
-          />
+          <TextField label={setup ? 'Name (editing)' : 'Name'} ref={name} {...field('name')} />
           <ChoiceField
             label="Rules"
             value={form.presetId ?? ''}
@@ -198,6 +195,7 @@ type OwnTeeProps = {
 }
 
 function OwnTee({ form, set, presets }: OwnTeeProps) {
+  const field = fieldsOf(form, set)
   return (
     <>
       <ChoiceField
@@ -208,18 +206,9 @@ function OwnTee({ form, set, presets }: OwnTeeProps) {
         options={presets.map(({ id, name }) => ({ value: id, label: `Copy ${name}` }))}
         onChange={id => set({ ...presets.find(preset => preset.id === id)?.settings })}
       />
-      <ChoiceField
-        label="Tee"
-        value={form.teeRule}
-        options={optionsOf(teeRuleLabels)}
-        onChange={teeRule => set({ teeRule })}
-      />
+      <ChoiceField label="Tee" options={optionsOf(teeRuleLabels)} {...field('teeRule')} />
       {form.teeRule === 'targetYards' && (
-        <NumberField
-          label="Target yards"
-          value={form.teeTargetYards}
-          onChange={teeTargetYards => set({ teeTargetYards })}
-        />
+        <NumberField label="Target yards" {...field('teeTargetYards')} />
       )}
     </>
   )
