@@ -1,6 +1,6 @@
 /** Shows and hides whole groups of shapes on the map. */
 
-import { type ReactNode, useMemo } from 'react'
+import { type ComponentProps, useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
 import checkbox from '../kit/checkbox.module.css'
 import { visibilityGroupOf, visibilityGroups } from './canvas/visibility-groups'
@@ -8,35 +8,16 @@ import type { StepGroup } from './editor-inputs'
 import { patch } from './editor-session'
 import { useEditorSession } from './editor-session-context'
 import { useRestingEditorState } from './editor-store'
+import { FoldingPanel } from './folding-panel'
 import { useKeptState } from './panels/use-kept-state'
 import { toggled } from './shown-shapes'
 import styles from './spline-editor.module.css'
 
-type VisibilityBoxProps = {
-  tour?: string
-  hints?: { fold: string; unfold: string }
-  children: ReactNode
-}
+type VisibilityBoxProps = Pick<ComponentProps<typeof FoldingPanel>, 'tour' | 'hints' | 'children'>
 
-function VisibilityBox({ tour, hints, children }: VisibilityBoxProps) {
-  const [folded, setFolded] = useKeptState('visibility folded', false)
-  return (
-    <section className={styles.panel} data-tour={tour} aria-label="Visibility">
-      <header className={styles.panelHead}>
-        <h3>Visibility</h3>
-        <button
-          type="button"
-          className={styles.fold}
-          title={folded ? hints?.unfold : hints?.fold}
-          aria-expanded={!folded}
-          onClick={() => setFolded(!folded)}
-        >
-          {folded ? 'Expand' : 'Collapse'}
-        </button>
-      </header>
-      {!folded && children}
-    </section>
-  )
+function VisibilityBox(props: VisibilityBoxProps) {
+  const [isFolded, setFolded] = useKeptState('visibility folded', false)
+  return <FoldingPanel label="Visibility" isFolded={isFolded} onFold={setFolded} {...props} />
 }
 
 type GroupRowProps = {

@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import checkbox from '../../kit/checkbox.module.css'
+import { FoldingPanel } from '../folding-panel'
 import { originLabel, type ShapeGroup, type ShapeListRow, shapeListRows } from './shape-list-rows'
 import styles from './shapes-list.module.css'
 
@@ -30,28 +31,23 @@ export function ShapesList(props: ShapesListProps) {
   // Kept here, so that the list comes back as it was folded away.
   const [search, setSearch] = useState<Search>({ find: '', folded: new Set() })
   return (
-    <section className={styles.panel} aria-label="Shapes">
-      <header className={styles.head}>
-        <h3>
+    <FoldingPanel
+      label="Shapes"
+      heading={
+        <>
           Shapes <span className={styles.count}>{ids.length.toLocaleString()}</span>
-        </h3>
-        <button
-          type="button"
-          className={styles.fold}
-          title={isFolded ? "Show the step's shapes" : "Fold the step's shapes away"}
-          aria-expanded={!isFolded}
-          onClick={() => setFolded(!isFolded)}
-        >
-          {isFolded ? 'Expand' : 'Collapse'}
-        </button>
-      </header>
-      {!isFolded &&
-        (ids.length > 0 ? (
-          <FoundShapes {...props} search={search} onSearch={setSearch} />
-        ) : (
-          <p className={styles.none}>None on this step yet.</p>
-        ))}
-    </section>
+        </>
+      }
+      hints={{ fold: "Fold the step's shapes away", unfold: "Show the step's shapes" }}
+      isFolded={isFolded}
+      onFold={setFolded}
+    >
+      {ids.length > 0 ? (
+        <FoundShapes {...props} search={search} onSearch={setSearch} />
+      ) : (
+        <p className={styles.none}>None on this step yet.</p>
+      )}
+    </FoldingPanel>
   )
 }
 
