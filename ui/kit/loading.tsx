@@ -1,10 +1,11 @@
 import { classNames } from './class-names'
+import reading from './hidden.module.css'
 import styles from './loading.module.css'
 
 export function Spinner({ label = 'Loading…', className }: { label?: string; className?: string }) {
   return (
     <span role="status" data-loading="" className={classNames(styles.spinner, className)}>
-      <span className={styles.hidden}>{label}</span>
+      <span className={reading.hidden}>{label}</span>
     </span>
   )
 }
@@ -13,7 +14,7 @@ export function Spinner({ label = 'Loading…', className }: { label?: string; c
 export function Skeleton({ lines = 3, className }: { lines?: number; className?: string }) {
   return (
     <div role="status" data-loading="" className={classNames(styles.skeleton, className)}>
-      <span className={styles.hidden}>Loading…</span>
+      <span className={reading.hidden}>Loading…</span>
       {Array.from({ length: lines }, (_, line) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the lines are all alike
         <div key={line} className={styles.line} />

@@ -6,6 +6,7 @@ import { MergeLetter } from '../../courses/merge-choice-group'
 import { ClubMergePicker, ListingMergePicker } from '../../courses/merge-pickers'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
+import reading from '../../kit/hidden.module.css'
 import type { MergeKind, MergeMode, Tick } from './merge-mode'
 import styles from './merge-tray.module.css'
 
@@ -107,7 +108,7 @@ export function MergeTray(props: Props) {
                   <MergeLetter letter={mergeLetter(ids, tick.id)} />
                 </span>
                 <span>
-                  <span className={styles.spoken}>Untick </span>
+                  <span className={reading.hidden}>Untick </span>
                   {tick.name}
                 </span>
                 {tick.location && <small aria-hidden="true">{tick.location}</small>}

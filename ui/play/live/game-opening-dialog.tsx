@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
+import reading from '../../kit/hidden.module.css'
 import { Notice } from '../../kit/notice'
 import { Progress } from '../../kit/progress'
 import styles from './game-opening-dialog.module.css'
@@ -91,7 +92,7 @@ function OpeningStepRow({ step, now }: { step: OpeningStep; now: number }) {
       </span>
       <span className={styles.label}>
         {label}
-        <span className={styles.forReaders}> {stepStatusWords[status]}</span>
+        <span className={reading.hidden}> {stepStatusWords[status]}</span>
       </span>
       <span className={styles.numbers}>{numbers.join(' | ')}</span>
       <div className={styles.below}>

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import reading from '../../kit/hidden.module.css'
 import { Progress } from '../../kit/progress'
 import type { BringPhase } from './bring-assets'
 import styles from './bring-ue5-assets-panel.module.css'
@@ -26,7 +27,7 @@ export function BringProgress({ phase, startedAt }: { phase: RunPhase; startedAt
               <div className={styles.step}>
                 <span>
                   {label}
-                  <span className={styles.hidden}>{` ${state}`}</span>
+                  <span className={reading.hidden}>{` ${state}`}</span>
                 </span>
                 {index === current && (
                   <>
