@@ -378,6 +378,20 @@ test.each<[string, DraftChange, unknown, object]>([
   expect(posted[1]!.changeset.changes).toMatchObject([sent])
 })
 
+test('a tree area that both have reshaped leaves no trees where the player had it for a while', async () => {
+  const at = (x: number) => [[[[x, 0]]]] as [number, number][][][]
+  const area = (was: number, to: number) => {
+    const edit = { areaId: 'a', was: at(was), polygons: at(to), spacingM: 5, mix: null }
+    return { op: 'tree', edit: { op: 'area', ...edit } } as const
+  }
+  const { read, answers } = await openDraft('c1', [[area(0, 1)], [area(1, 2)]])
+  const current = area(0, 9).edit
+  answers.push(conflict({ index: 0, current }, { index: 1, current }))
+  await expect(read().submit('')).rejects.toThrow()
+  for (const { line } of read().conflicts) read().resolve(line, { keep: 'mine', from: current })
+  expect(read().map.batches).toEqual([[area(9, 1)], [area(1, 2)]])
+})
+
 test('edits of shapes are not sent before the map is open, which knows what they change', async () => {
   const { read, posted } = await openDraft('c1', [[drag('green', 1)]])
   const submitted = read().submit('')

@@ -4,14 +4,22 @@ import { treeIdAt } from '../../sources/trees/tree-tile-grid'
 import type { CardRowLabels } from '../card/card-rows'
 import { changeKey } from '../changes/change-keys'
 import type { DraftChange, MapBatchChange, TreeEdit } from '../changes/draft-change'
-import { pushMapBatch, withoutMapChanges } from '../changes/map-history'
+import { batchesInForce, mapHistoryOf } from '../changes/map-history'
 import { type DraftContent, withMap, withSlot, withTeeRemoved } from '../content/draft-content'
 import { resolutionKey } from '../content/draft-lines'
+import { treeEditsOf } from '../plants/tree-tile-edits'
 import { mergeLayoutPair } from './compact-layout-ops'
 import { textOf } from './merge-drafts'
 
-/** `current` is what the server has now. Null where nothing is left that could be changed. */
-function overTheirs(change: DraftChange, current: unknown): DraftChange | null {
+/**
+ * `current` is what the server has now, and `earlier` the player's own edits of the map before this one. Null where
+ * nothing is left that could be changed.
+ */
+function overTheirs(
+  change: DraftChange,
+  current: unknown,
+  earlier: readonly MapBatchChange[] = [],
+): DraftChange | null {
   if (change.op === 'layoutMove' && (current ?? null) === null) {
     const { kind, label, holeNumber, to: at, key } = change
     const pinDay = /^pin-\d+-([a-z]+)$/.exec(key)?.[1]
@@ -34,8 +42,14 @@ function overTheirs(change: DraftChange, current: unknown): DraftChange | null {
     // A tree goes by its place.
     return { op: 'tree', edit: { ...edit, id: treeIdAt(theirs.lon, theirs.lat) } }
   }
-  // An area takes the place of all that was planted in it.
-  const isReshaped = theirs.op === 'area' && theirs.polygons && edit.op === 'area'
+  // An area takes the place of all that was planted in it, which is theirs until the player has reshaped it.
+  const isReshaped =
+    theirs.op === 'area' &&
+    theirs.polygons &&
+    edit.op === 'area' &&
+    !treeEditsOf(earlier).some(
+      one => one.op === 'area' && one.areaId === edit.areaId && one.polygons,
+    )
   return isReshaped ? { op: 'tree', edit: { ...edit, was: theirs.polygons } } : change
 }
 
@@ -58,7 +72,9 @@ export function withMineOverTheirs(
   change: DraftChange,
   current: unknown,
 ): DraftContent {
-  const mine = overTheirs(change, current) ?? change
+  const made = batchesInForce(content.map).flat()
+  const earlier = made.slice(0, Math.max(0, made.findIndex(isLike(change))))
+  const mine = overTheirs(change, current, earlier) ?? change
   const overruled = new Map(content.overruled).set(resolutionKey(mine), { from: current })
   const next = { ...(mine === change ? content : withReplaced(content, change, mine)), overruled }
   if (change.op !== 'addTee') return next
@@ -66,6 +82,11 @@ export function withMineOverTheirs(
   const { name } = change
   overruled.set(resolutionKey({ op: 'removeTee', name }), { from: current })
   return withTeeRemoved(next, name, true)
+}
+
+function isLike(change: DraftChange) {
+  const text = textOf({ ...change, from: undefined } as DraftChange)
+  return (one: DraftChange) => textOf(one) === text
 }
 
 /** Only what stands on a hole, and trees, ever have to be told in another way. */
@@ -78,7 +99,8 @@ function withReplaced(content: DraftContent, change: DraftChange, mine: DraftCha
       content.slots.layout.map(one => (isIt(one) ? mine : one)),
     )
   }
-  const text = textOf({ ...change, from: undefined } as DraftChange)
-  const others = withoutMapChanges(content.map, one => textOf(one) === text)
-  return withMap(content, pushMapBatch(others, [mine as MapBatchChange]))
+  const isIt = isLike(change)
+  const replaced = (one: MapBatchChange) => (isIt(one) ? (mine as MapBatchChange) : one)
+  const batches = batchesInForce(content.map).map(batch => batch.map(replaced))
+  return withMap(content, mapHistoryOf(batches))
 }
