@@ -27,8 +27,11 @@ const stepsOfTwo = fc.array(fc.tuple(fc.boolean(), fc.nat(7), fc.nat(40)), {
 })
 /** They like to touch the same things. */
 export const playOfTwo = fc
-  // Where holes get new numbers meanwhile, nobody can tell which are meant.
-  .tuple(fewOf(names.filter(name => name !== 'order the holes')), stepsOfTwo)
+  // Where holes get new numbers meanwhile, or all shapes another place, nobody can tell what is meant.
+  .tuple(
+    fewOf(names.filter(name => !['order the holes', 'line up the map'].includes(name))),
+    stepsOfTwo,
+  )
   .map(([few, steps]) =>
     steps.map(([isB, ...step]) => `${isB ? 'B ' : ''}${wordsOf(few, ...step)}`).join(', '),
   )

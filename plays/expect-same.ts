@@ -1,4 +1,4 @@
-import { joined, type Keep, ownThings } from './joined'
+import { joined, type Keep, type Views } from './joined'
 import { differences, type Shown } from './shown'
 
 /** Differences that are meant, or that only the stand-in makes. */
@@ -12,6 +12,10 @@ const known: readonly RegExp[] = [
   /bridge line: gone/,
   // Whether a boundary is played is only known once it is on the course.
   /out_of_bounds polygon: notPlayed/,
+  // Where this player has set no width for a node, the stream keeps what others have set there.
+  /after an answer, river line: width at node/,
+  // One's house may stand where another draws a lake.
+  /others did, houses polygon: gone/,
 ]
 
 export function expectSame(when: string, before: Shown, after: Shown) {
@@ -20,11 +24,12 @@ export function expectSame(when: string, before: Shown, after: Shown) {
   if (faults.length > 0) throw new Error(faults.slice(0, 8).join('\n'))
 }
 
-/** The course as one player began with it, with that one's changes, and with those of others. */
-type Views = readonly [base: Shown, mine: Shown, theirs: Shown]
-
+/** After others have changed the course, or not. */
 export function expectJoined(when: string, views: Views, now: Shown, keep: Keep) {
   const [base, mine, theirs] = views
   if (differences(base, theirs).length === 0) return expectSame(when, mine, now)
-  expectSame(when, joined(...views, now, keep), ownThings(now))
+  expectSame(`${when}, with what others did`, ...joined(views, now, keep))
 }
+
+export const expectAnswered = (views: Views, now: Shown, keep: Keep) =>
+  expectSame(`answered "${keep}"`, ...joined(views, now, keep))

@@ -2,6 +2,7 @@
 
 import { rememberedOf } from '../course/basics/remembered-of'
 import { foldLayoutOps, sortedHoleNumbers, validHoleOrder } from '../course/draft/card/hole-edits'
+import { isNewRef } from '../course/draft/changes/card-draft-keys'
 import { type DraftContent, draftedHoleOrder } from '../course/draft/content/draft-content'
 import type { Frame } from '../course/geometry/frame'
 import { localMetreProjection } from '../course/layout/holes/hole-measures'
@@ -76,7 +77,10 @@ export function shownHoles(studio: Studio, content?: DraftContent): Shown {
       const roles = { teeBox: name, pin: pinDay, aimPoint: 'only', dropZone: undefined }[kind]
       return [
         {
-          key: isTee ? `${holeNumber} ${teeOf(label)?.id ?? label}` : element.key,
+          key:
+            isTee && !isNewRef(element.key)
+              ? `${holeNumber} ${teeOf(label)?.id ?? label}`
+              : element.key,
           ...(roles && { role: `${kind} ${roles} of hole ${holeNumber}` }),
           kind: `${kind} on hole ${holeNumber}`,
           points: [toCanvas([lon, lat])],

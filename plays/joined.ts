@@ -1,19 +1,36 @@
 /** What two players have made of one course: what only one has touched is as that one left it. */
 import { sameJson } from '../course/draft/changes/canonical-value'
+import { pointInRing } from '../course/geometry/point-in-ring'
+import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
 import { isSameThing, type Shown, type Thing } from './shown'
 
-/** How the later one has answered; `nobody` was asked. */
-export type Keep = 'mine' | 'theirs' | 'either' | 'nobody'
+/**
+ * What is kept where both have changed a thing: the later one's change, the other's, or either. `some` is the later
+ * one's where it could be put anywhere. `nobody` was asked.
+ */
+export type Keep = 'mine' | 'theirs' | 'some' | 'either' | 'nobody'
 
-/** Others follow from what lies beside them. */
-const isOwn = ({ kind, follows }: Thing) => !follows && !kind.startsWith('derived')
+/** Without what follows from things round it: an area plants its own trees again whenever it is changed. */
+function ownThings(things: Shown, views: readonly Shown[]): Shown {
+  const areas = views.flat().filter(({ kind }) => kind === 'tree area')
+  const isPlanted = ({ kind, points: [at] }: Thing) =>
+    kind === 'tree' &&
+    areas.some(({ points }) => pointInRing(at!, points) || distanceToRing(at!, points) < 0.5)
+  const own = things.filter(thing => !thing.kind.startsWith('derived') && !isPlanted(thing))
+  const looks = views.map(view => view.find(({ kind }) => kind === 'the look'))
+  // Most trees are of the species that the course's look gives them.
+  if (looks.every(look => isSameThing(look, looks[0]))) return own
+  return own.map(thing =>
+    thing.kind === 'tree' ? { ...thing, facts: { ...thing.facts, species: undefined } } : thing,
+  )
+}
 
 /** What is new is known by its role: both may have added the same tee. */
 function namedAs(base: Shown, keep: Keep) {
   const known = new Set(base.map(({ key }) => key))
   return (things: Shown) => {
     const named = new Map<string, Thing>()
-    for (const thing of things.filter(isOwn)) {
+    for (const thing of things) {
       const { key, role = key } = thing
       // Until it is submitted, the page shows theirs beside it.
       let name = keep === 'either' || known.has(key) ? key : role
@@ -37,26 +54,38 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
   return { ...mine, kind, points, bends, facts: Object.fromEntries(facts) }
 }
 
-/** Where both have touched a thing, `found` decides among what it may be. */
-export function joined(base: Shown, mine: Shown, theirs: Shown, found: Shown, keep: Keep): Shown {
-  const [was, own, other, now] = [base, mine, theirs, found].map(namedAs(base, keep))
-  return [...new Set([...was!.keys(), ...own!.keys(), ...other!.keys()])].flatMap(key => {
+/** The course as one player began with it, with that one's changes, and with those of others. */
+export type Views = readonly [base: Shown, mine: Shown, theirs: Shown]
+
+/** What is to be there, and what is. Where both have touched a thing, that decides among what it may be. */
+export function joined(views: Views, found: Shown, keep: Keep): [wanted: Shown, found: Shown] {
+  const all = [...views, found].map(things => ownThings(things, [...views, found]))
+  const [was, own, other, now] = all.map(namedAs(views[0], keep))
+  const drops = keep === 'theirs' || keep === 'some'
+  const wanted = [...new Set([...was!.keys(), ...own!.keys(), ...other!.keys()])].flatMap(key => {
     const [b, m, t] = [was, own, other].map(things => things!.get(key))
     if (isSameThing(m, b)) return t ?? []
-    if (isSameThing(t, b) || isSameThing(m, t)) return m ?? []
+    if (isSameThing(m, t) || (isSameThing(t, b) && !drops)) return m ?? []
     const both = m && t && [withBoth(b, m, t), withBoth(b, t, m)]
     const isClash = !both || !isSameThing(both[0], both[1])
     if (isClash && keep === 'nobody') {
       const { kind } = (m ?? t)!
       throw new Error(`Nobody was asked about what both have changed: ${kind}`)
     }
-    const allowed = [
-      ...(keep === 'theirs' ? [t, both?.[1]] : [both?.[0], m]),
-      ...(keep === 'either' ? [t, both?.[1]] : []),
+    const [ofMine, ofTheirs] = [
+      [both?.[0], m],
+      [t, both?.[1]],
     ]
+    const isAskedBefore = isSameThing(t, b)
+    const allowed = {
+      mine: ofMine,
+      theirs: isAskedBefore ? [m, t] : ofTheirs,
+      some: [...ofMine, ...ofTheirs],
+      either: [...ofMine, ...ofTheirs],
+      nobody: ofMine,
+    }[keep]
     const found = now!.get(key)
     return (allowed.some(one => isSameThing(one, found)) ? found : allowed.find(Boolean)) ?? []
   })
+  return [wanted, all[3]!]
 }
-
-export const ownThings = (things: Shown) => things.filter(isOwn)

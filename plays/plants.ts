@@ -15,9 +15,7 @@ import { speciesOfSet } from '../ui/studio/trees/species/shown-species'
 import { plantPlaces, rockBox } from '../ui/studio/trees/stored/course-plants'
 import {
   areaSpacing,
-  distanceToAreaOutlines,
   foldTreeAreaOps,
-  treeAreaShapeAt,
   treeAreaShapes,
 } from '../ui/studio/trees/stored/drawn-tree-areas'
 import { treeSetFromTiles } from '../ui/studio/trees/stored/tree-set'
@@ -101,7 +99,6 @@ export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
   const place = placeOnFirst(studio.frame(content), frameAtFirst(studio.courseId))
   const { places, trees, rocks, areas } = plantsOf(studio, content)
   const mix = courseTreeMix(studio.look(content))
-  const outlines = treeAreaShapes(areas, places.toCanvas, '')
   const standing = trees.flatMap(set =>
     speciesOfSet(set, mix).map((species, index): Thing => {
       const { ids, x, y, height, crown, crownKnown } = set
@@ -114,10 +111,6 @@ export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
       return {
         key: ids[index]!,
         kind: 'tree',
-        // An area plants its own again whenever it is changed, up to its edge.
-        follows:
-          treeAreaShapeAt(outlines, ...at) !== undefined ||
-          distanceToAreaOutlines(outlines, ...at) < reachM,
         points: [place(at)],
         reachM,
         facts,

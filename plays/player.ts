@@ -1,4 +1,5 @@
 /** A player at the studio, who checks what a submit makes of the course. */
+import { isPlainObject } from '../course/catalogs/json-value'
 import type { DraftContent } from '../course/draft/content/draft-content'
 import { emptyDraft } from '../course/draft/content/draft-content'
 import {
@@ -9,14 +10,15 @@ import {
 } from '../course/draft/list/draft-groups'
 import { shapeRowNamer } from '../course/draft/list/shape-rows'
 import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/undo/edit-notes'
+import { treeIdAt } from '../course/sources/trees/tree-tile-grid'
 import { changesOfGone } from '../ui/draft/changes-of-gone'
-import { expectJoined, expectSame } from './expect-same'
+import { expectAnswered, expectJoined, expectSame } from './expect-same'
 import { shownHoles } from './holes'
 import { createMapEditor } from './map-editor'
 import { shownPlants } from './plants'
 import { frameAtFirst } from './played-course'
 import type { Server } from './server'
-import { placeless, type Shown, type Thing } from './shown'
+import { asKept, placeless, type Shown, type Thing } from './shown'
 import { nameTeesApart, shownCard } from './shown-card'
 import { placeOnFirst, shownShapes } from './shown-shapes'
 import { openStudio, type Studio } from './studio'
@@ -26,7 +28,7 @@ export const undoneParts = [cardParts, layoutParts, [...mapParts, 'look']] as co
 
 export type Player = Awaited<ReturnType<typeof playerAt>>
 
-function thingsIn(studio: Studio, content?: DraftContent): Thing[] {
+export function shownIn(studio: Studio, content?: DraftContent): Shown {
   const { sources, shapes, error } = studio.map(content)
   if (!sources || error) throw new Error(`The map can't be shown: ${error}`)
   const place = placeOnFirst(studio.canvas(), frameAtFirst(studio.courseId))
@@ -42,19 +44,11 @@ function thingsIn(studio: Studio, content?: DraftContent): Thing[] {
   return things.filter(thing => thing.points.length > 0 || isFilled(thing))
 }
 
-export function shownIn(studio: Studio, content?: DraftContent): Shown {
-  const things = thingsIn(studio, content)
-  const last = new Map(things.map(thing => [thing.role, thing]))
-  // Of two pins for one day, say, the later one is kept. The page warns of that.
-  const isKept = (thing: Thing) => last.get(thing.role) === thing
-  return things.filter(thing => !thing.role || thing.kind === 'tee' || isKept(thing))
-}
-
 /** As anybody sees it who opens it now. */
 async function courseAt(server: Server, courseId: string): Promise<Shown> {
   const studio = await openStudio(server.as('admin'), courseId)
   studio.close()
-  const things = thingsIn(studio)
+  const things = shownIn(studio)
   const roles = new Set<string>()
   for (const { role } of things) {
     if (role && roles.has(role)) throw new Error(`The course has it twice: ${role}`)
@@ -88,7 +82,7 @@ export async function playerAt(
   }
 
   /** Before the last edit. */
-  let last = { shown: shownIn(studio), notes: studio.store.state().notes }
+  let last = studio.store.state()
   /** The last edit is undone alone, and done again. */
   function undoLast() {
     const { notes } = studio.store.state()
@@ -97,9 +91,9 @@ export async function playerAt(
     // A value that was put back has taken its edit out of the draft.
     const isOne = others.every(({ step }) => step === note!.step) && notes.undone.length === 0
     if (!parts || !isOne) return
-    const shown = shownIn(studio)
+    const [before, shown] = [shownIn(studio, last.content), shownIn(studio)]
     studio.draft().undo(parts)
-    expectSame('undone at once', last.shown, shownIn(studio))
+    expectSame('undone at once', before, shownIn(studio))
     studio.draft().redo(parts)
     expectSame('done again at once', shown, shownIn(studio))
   }
@@ -153,7 +147,7 @@ export async function playerAt(
     takeOut,
     undoLast,
     async edit(gesture: () => unknown) {
-      last = { shown: shownIn(studio), notes: studio.store.state().notes }
+      last = studio.store.state()
       await gesture()
     },
     get studio() {
@@ -188,7 +182,7 @@ export async function playerAt(
       nameTeesApart(studio)
       checkWaysBack(shownIn(studio))
       for (let tries = 0; tries < 6; tries++) {
-        const [base, wanted] = [shownIn(studio, emptyDraft), shownIn(studio)]
+        const [base, wanted] = [shownIn(studio, emptyDraft), asKept(shownIn(studio))]
         const before = await courseAt(server, courseId)
         studio.readLater(!isPatient)
         const error = await draft()
@@ -207,7 +201,7 @@ export async function playerAt(
           versions.push({ before, id: items[0]!.changesetId })
           const views = [base, wanted, before] as const
           const now = await courseAt(server, courseId)
-          expectJoined('submitted', views, now, 'nobody')
+          expectJoined(tries > 0 ? 'submitted after an answer' : 'submitted', views, now, 'nobody')
           expectSame('shown after the submit', isPatient ? now : wanted, shownIn(studio))
           if (store.lists().length > 0) {
             throw new Error(`Left in the draft: ${JSON.stringify(store.lists())}`)
@@ -217,17 +211,19 @@ export async function playerAt(
         if (draft().conflicts.length === 0) throw error
         await readAgain()
         const hasGone = changesOfGone(draft()).size > 0
+        const moved = new Set<string>()
         for (let [conflict] = draft().conflicts; conflict; [conflict] = draft().conflicts) {
           const { line, current } = conflict
+          if (isPlainObject(current) && current.op === 'move') {
+            moved.add(treeIdAt(Number(current.lon), Number(current.lat)))
+          }
           const isMine = answer === 'mine' && !changesOfGone(draft()).has(line.change)
           draft().resolve(line, isMine ? { keep: 'mine', from: current } : { keep: 'theirs' })
         }
-        expectJoined(
-          `answered "${answer}"`,
-          [base, wanted, before],
-          shownIn(studio),
-          hasGone ? 'either' : answer,
-        )
+        // A tree goes by its place. Where others have moved it, the page shows an edit of it once they were asked.
+        const others = (things: Shown) => asKept(things).filter(({ key }) => !moved.has(key))
+        const views = [others(base), others(wanted), others(before)] as const
+        expectAnswered(views, others(shownIn(studio)), hasGone ? 'some' : answer)
       }
       throw new Error('The draft can not be submitted')
     },

@@ -65,9 +65,12 @@ function factsOf(shape: LayoutFeature) {
   // Set or measured, a stream is as wide.
   const widths =
     shape.surface === 'river' && renderType === 'line'
-      ? halfWidths(points, shape).map(half => Math.round(half * 4) / 2)
-      : undefined
-  return { ...facts, widths, yaw, scale, type, object, roof }
+      ? halfWidths(points, shape).map((half, node) => [
+          `width at node ${node}`,
+          Math.round(half * 4) / 2,
+        ])
+      : []
+  return { ...facts, ...Object.fromEntries(widths), yaw, scale, type, object, roof }
 }
 
 const thingOf = rememberedOf(

@@ -16,8 +16,6 @@ export type Thing = {
   /** In metres on the canvas. */
   points: readonly Point[]
   isClosed?: boolean
-  /** It is made from what lies round it. */
-  follows?: boolean
   /** How far it may be from there. */
   reachM?: number
   /** Where a curve runs between its nodes: so many for each. */
@@ -34,6 +32,14 @@ export const placeless = (kind: string, facts: Thing['facts']): Thing => ({
   points: [],
   facts,
 })
+
+/** Of two pins for one day, say, the later one is kept. The page warns of that. */
+export function asKept(things: Shown): Shown {
+  const last = new Map(things.map(thing => [thing.role, thing]))
+  return things.filter(
+    thing => !thing.role || thing.kind === 'tee' || last.get(thing.role) === thing,
+  )
+}
 
 const reachM = 0.03
 /** Curves are fitted anew with what lies beside them. */

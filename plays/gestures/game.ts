@@ -13,7 +13,7 @@ import { holesIn } from '../holes'
 import { plantsOf } from '../plants'
 import type { Studio } from '../studio'
 import { lookFields } from './look'
-import { somewhere, square } from './plants'
+import { freePlace, somewhere, square } from './plants'
 
 function take(studio: Studio, edit: Omit<GameEdit, 'seq'>) {
   const { doc, shapes, trees, rocks, areas } = studio.course()
@@ -51,13 +51,16 @@ function take(studio: Studio, edit: Omit<GameEdit, 'seq'>) {
 }
 
 export const gameGestures: Record<string, Gesture> = {
-  'plant in the game': ({ studio }, pick) => {
-    const { canvasSize } = studio.course().doc.frame
-    const worldLocation = canvasToGame(somewhere(pick), canvasSize)
+  'plant in the game': (player, pick) => {
+    const { studio } = player
+    const at = freePlace(player, pick)
+    if (!at) return
+    const worldLocation = canvasToGame(at, studio.course().doc.frame.canvasSize)
     const tree = pick([{}, { species: 'Tree_Red_Oak', heightM: 9 }])
     take(studio, { kind: 'add', category: 'Trees', worldLocation, ...tree })
   },
-  'move a plant in the game': ({ studio }, pick) => {
+  'move a plant in the game': (player, pick) => {
+    const { studio } = player
     const { canvasSize } = studio.course().doc.frame
     const { trees, rocks, places } = plantsOf(studio)
     const single = trees.flatMap(({ ids, x, y }) =>
@@ -69,10 +72,10 @@ export const gameGestures: Record<string, Gesture> = {
       const [x, y] = places.toCanvas(rock.lon, rock.lat)
       return { id: rockKey(rock), category: 'Rocks', x, y }
     })
-    const one = pick([...single, ...stones])
-    if (!one) return
+    const [one, to] = [pick([...single, ...stones]), freePlace(player, pick)]
+    if (!one || !to) return
     const fromWorldLocation = canvasToGame([one.x, one.y], canvasSize)
-    const worldLocation = canvasToGame(somewhere(pick), canvasSize)
+    const worldLocation = canvasToGame(to, canvasSize)
     const known = pick([{ sourceId: one.id }, {}])
     const edit = pick([
       { kind: 'move', worldLocation, fromWorldLocation },

@@ -58,7 +58,7 @@ export const groundGestures: Record<string, Gesture> = {
     const line = one && lineOf(one.shape.id)
     if (!line) return
     const node = pick([null, ...line.points.keys()])
-    const widthM = pick([2, 4, 7])
+    const widthM = pick([3, 4, 7])
     const widthsM = nodeWidths(line).map((width, index) =>
       node === null || node === index ? widthM : width,
     )

@@ -2,11 +2,14 @@
 import type { Point, Ring } from '../../course/geometry/point'
 import type { Gesture, PickOne } from '../gesture'
 import { plantStepOf } from '../plants'
+import type { Player } from '../player'
+import { distance } from '../shown'
 
-export const somewhere = (pick: PickOne): Point => [
-  300 + 7 * pick([0, 1, 2, 3, 4, 5, 6, 7]),
-  300 + 9 * pick([0, 1, 2, 3, 4, 5]),
-]
+const places = Array.from(
+  { length: 48 },
+  (_, index): Point => [300 + 7 * (index % 8), 300 + 9 * Math.floor(index / 8)],
+)
+export const somewhere = (pick: PickOne) => pick(places)!
 
 export const square = ([x, y]: Point, side: number): Ring => [
   [x, y],
@@ -14,6 +17,17 @@ export const square = ([x, y]: Point, side: number): Ring => [
   [x + side, y + side],
   [x, y + side],
 ]
+
+/** What stands on one step of the grid that trees are stored in has one name there. */
+export function freePlace({ studio, isB }: Player, pick: PickOne): Point | undefined {
+  const { trees, rocks } = plantStepOf(studio).state()
+  const taken = [
+    ...trees.flatMap(({ x, y }) => Array.from(x, (east, index): Point => [east, y[index]!])),
+    ...rocks.map(({ x, y }): Point => [x, y]),
+  ]
+  const own = isB ? places.map(([x, y]): Point => [x + 2, y + 2]) : places
+  return pick(own.filter(at => taken.every(other => distance(at, other) > 0.5)))
+}
 
 /** Of one plant, or of all round it. */
 const ofPlants =
@@ -51,14 +65,15 @@ const oaks = [{ species: 'Tree_Red_Oak', weight: 1 }]
 const pines = [{ species: 'Tree_Loblolly_Pine', weight: 1 }]
 
 export const plantGestures: Record<string, Gesture> = {
-  plant: ({ studio }, pick) => {
-    const step = plantStepOf(studio)
+  plant: (player, pick) => {
+    const step = plantStepOf(player.studio)
     step.set({
       species: pick([null, 'Tree_Red_Oak']),
       heightM: pick([null, 12]),
       rockM: pick([null, 2]),
     })
-    step.tap(...somewhere(pick), 1, pick(['tree', 'tree', 'rock']))
+    const at = freePlace(player, pick)
+    if (at) step.tap(...at, 1, pick(['tree', 'tree', 'rock']))
   },
   'move plants': ofPlants((step, pick) => {
     const [plant] = step.state().plants
@@ -122,5 +137,8 @@ export const plantGestures: Record<string, Gesture> = {
     const change = pick([{ spacingM: 4 }, { spacingM: 9 }, { mix: null }, { mix: pines }])
     if (area) step.changeArea(area, change as { spacingM?: number })
   }),
-  'name an area': ofArea((step, { id }, pick) => step.renameArea(id, pick(['Copse', 'Grove', '']))),
+  'name an area': ofArea((step, { id }, pick) => {
+    const has = step.state().areas.find(area => id.includes(area.id))?.title ?? ''
+    step.renameArea(id, pick(['Copse', 'Grove', ''].filter(title => title !== has))!)
+  }),
 }
