@@ -25,13 +25,11 @@ const stepsOfTwo = fc.array(fc.tuple(fc.boolean(), fc.nat(7), fc.nat(40)), {
   maxLength: 10,
   size: 'max',
 })
+/** Where holes get new numbers meanwhile, or all shapes another place, nobody can tell what is meant. */
+const movesAll = new Set(['order the holes', 'line up the map', 'move the footprint'])
 /** They like to touch the same things. */
 export const playOfTwo = fc
-  // Where holes get new numbers meanwhile, or all shapes another place, nobody can tell what is meant.
-  .tuple(
-    fewOf(names.filter(name => !['order the holes', 'line up the map'].includes(name))),
-    stepsOfTwo,
-  )
+  .tuple(fewOf(names.filter(name => !movesAll.has(name))), stepsOfTwo)
   .map(([few, steps]) =>
     steps.map(([isB, ...step]) => `${isB ? 'B ' : ''}${wordsOf(few, ...step)}`).join(', '),
   )

@@ -14,8 +14,10 @@ const known: readonly RegExp[] = [
   /out_of_bounds polygon: notPlayed/,
   // Where this player has set no width for a node, the stream keeps what others have set there.
   /after an answer, river line: width at node/,
-  // One's house may stand where another draws a lake.
-  /others did, houses polygon: gone/,
+  // One's house or stream may lie where another draws a lake.
+  /others did, (houses|river) \w+: (gone|elsewhere|new)/,
+  // A name that was given and taken away again is an edit.
+  /^read, with what others did, tree area: title/,
 ]
 
 export function expectSame(when: string, before: Shown, after: Shown) {

@@ -2,7 +2,7 @@
 import { sameJson } from '../course/draft/changes/canonical-value'
 import { pointInRing } from '../course/geometry/point-in-ring'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
-import { isSameThing, type Shown, type Thing } from './shown'
+import { differences, isSameThing, type Shown, type Thing } from './shown'
 
 /**
  * What is kept where both have changed a thing: the later one's change, the other's, or either. `some` is the later
@@ -11,18 +11,23 @@ import { isSameThing, type Shown, type Thing } from './shown'
 export type Keep = 'mine' | 'theirs' | 'some' | 'either' | 'nobody'
 
 /** Without what follows from things round it: an area plants its own trees again whenever it is changed. */
-function ownThings(things: Shown, views: readonly Shown[]): Shown {
-  const areas = views.flat().filter(({ kind }) => kind === 'tree area')
+function ownThings(views: readonly Shown[]): readonly Shown[] {
+  const all = new Set(views.flat())
+  const areas = [...all].filter(({ kind }) => kind === 'tree area')
   const isPlanted = ({ kind, points: [at] }: Thing) =>
     kind === 'tree' &&
     areas.some(({ points }) => pointInRing(at!, points) || distanceToRing(at!, points) < 0.5)
-  const own = things.filter(thing => !thing.kind.startsWith('derived') && !isPlanted(thing))
-  const looks = views.map(view => view.find(({ kind }) => kind === 'the look'))
-  // Most trees are of the species that the course's look gives them.
-  if (looks.every(look => isSameThing(look, looks[0]))) return own
-  return own.map(thing =>
-    thing.kind === 'tree' ? { ...thing, facts: { ...thing.facts, species: undefined } } : thing,
+  const planted = new Set([...all].filter(isPlanted).map(({ key }) => key))
+  const own = views.map(things =>
+    things.filter(({ kind, key }) => !kind.startsWith('derived') && !planted.has(key)),
   )
+  const ofCourse = own.map(things =>
+    things.filter(({ kind }) => kind === 'the look' || kind === 'the ground'),
+  )
+  if (ofCourse.every(one => differences(one, ofCourse[0]!).length === 0)) return own
+  // Most trees are of the species that the course's look gives them, and most bunkers have its lips.
+  const withoutLook = (thing: Thing) => ({ ...thing, facts: { ...thing.facts, look: undefined } })
+  return own.map(things => things.map(withoutLook))
 }
 
 /** What is new is known by its role: both may have added the same tee. */
@@ -59,7 +64,7 @@ export type Views = readonly [base: Shown, mine: Shown, theirs: Shown]
 
 /** What is to be there, and what is. Where both have touched a thing, that decides among what it may be. */
 export function joined(views: Views, found: Shown, keep: Keep): [wanted: Shown, found: Shown] {
-  const all = [...views, found].map(things => ownThings(things, [...views, found]))
+  const all = ownThings([...views, found])
   const [was, own, other, now] = all.map(namedAs(views[0], keep))
   const drops = keep === 'theirs' || keep === 'some'
   const wanted = [...new Set([...was!.keys(), ...own!.keys(), ...other!.keys()])].flatMap(key => {

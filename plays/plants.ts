@@ -104,7 +104,7 @@ export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
       const { ids, x, y, height, crown, crownKnown } = set
       const at: Point = [x[index]!, y[index]!]
       const facts = {
-        species,
+        look: species,
         height: roundTo(height[index]!, 0.1),
         crown: crownKnown?.[index] ? roundTo(crown[index]!, 0.1) : undefined,
       }

@@ -6,7 +6,6 @@ import {
   isComboTee,
   listTees,
   playsFrom,
-  shownTeePar,
   shownYardage,
   teeColour,
   teeName,
@@ -69,14 +68,16 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
   const names = new Map(tees.map(({ tee }) => [tee.id, teeName(editedCells, tee)]))
   const sets = tees.map(({ tee, cells }): Thing => {
     const isCombo = isComboTee(editedCells, tee)
-    const ofHoles = cells.flatMap((cell): [string, unknown][] => {
-      const { hole, row } = cell
+    const ofHoles = cells.flatMap(({ hole, row }): (readonly [string, unknown])[] => {
       if (!row) return []
+      const from = [`from on ${hole.number}`, names.get(playsFrom(editedCells, row) ?? '')] as const
       // The server works out how long a combination is.
-      if (isCombo) return [[`from on ${hole.number}`, names.get(playsFrom(editedCells, row) ?? '')]]
+      if (isCombo) return [from]
+      const own = { table: 'hole_tees', rowId: row.id, field: 'par' }
       return [
+        from,
         [`yards on ${hole.number}`, shownYardage(editedCells, row)],
-        [`par on ${hole.number}`, shownTeePar(editedCells, cell)],
+        [`par on ${hole.number}`, draftValue(editedCells, own, row.par)],
       ]
     })
     const colour = isCombo ? undefined : teeColour(editedCells, tee)

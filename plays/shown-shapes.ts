@@ -1,6 +1,7 @@
 /** The shapes of a course's map, as a player sees them there. */
 
 import { rememberedOf } from '../course/basics/remembered-of'
+import { isGroundSetting } from '../course/catalogs/surfaces/ground-settings'
 import { ownName } from '../course/draft/shapes/own-settings'
 import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Frame } from '../course/geometry/frame'
@@ -14,7 +15,7 @@ import { cubicPoint, isPair } from '../ui/editor/bezier/bezier-controls'
 import { toBezierFeature } from '../ui/editor/bezier/to-bezier-feature'
 import { effectiveLooks } from '../ui/studio/look/ground-setting-edits'
 import { bridgedRoad } from './played-course'
-import type { Thing } from './shown'
+import { placeless, type Thing } from './shown'
 
 type Place = (point: Readonly<Point>) => Point
 
@@ -83,7 +84,7 @@ const thingOf = rememberedOf(
       points: shape.points.map(place),
       isClosed: (shape.renderType ?? 'polygon') === 'polygon',
       bends: bendsOf(shape).map(place),
-      facts: { ...factsOf(shape), ...look, name },
+      facts: { ...factsOf(shape), look, name },
     }
   },
 )
@@ -103,10 +104,14 @@ export function shownShapes(
       surface !== 'houses' || !lakes.some(lake => pointInRing(ringCentroid(points), lake.points))
     )
   })
-  return shown.map(shape => {
+  const settings = sources.units.flatMap(({ value }) =>
+    isGroundSetting(value) && !value.shape ? [[value.key, value.value]] : [],
+  )
+  const things = shown.map(shape => {
     const source = layout.sources.get(shape.id)
     const look = shape.surface === 'sand' ? looks.get(source?.pointsId ?? '') : undefined
     const outline = source?.editable && !source.derived ? (source.pointsId ?? shape.id) : undefined
     return thingOf(shape, place, outline, ownName(layout, sources, shape.id), look)
   })
+  return [placeless('the ground', Object.fromEntries(settings)), ...things]
 }
