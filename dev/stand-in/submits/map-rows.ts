@@ -144,7 +144,13 @@ function changeElement(
   if (row && 'type' in row) replaceRow(course, name, change(row), table)
 }
 
-export const hasRow = (course: Course, name: string) => findStored(course, name) !== undefined
+/** Whether it is there, with every ring that it had before its last change. */
+export function isWhole(course: Course, name: string): boolean {
+  const ringsOf = (row: StoredRow) => ('members' in row && row.members?.length) || 0
+  const now = findStored(course, name)?.row
+  const before = course.formerRows.findLast(({ row }) => isNamed(row, name))?.row
+  return now !== undefined && (!before || ringsOf(now) >= ringsOf(before))
+}
 
 /** Takes back that it was added. */
 export function dropRow(course: Course, name: string) {
@@ -409,7 +415,9 @@ function removeRow(course: Course, unitId: string, traced: TracedMap) {
   const list = listOf(traced, pointListOf(value))
   const { members = [], isOne } = 'type' in row ? withRings(row, traced, list) : {}
   const others = members.filter(member => !isOne?.(member))
-  const isRingAlone = others.length < members.length && others.some(({ role }) => role === 'outer')
+  // Islands stay when their lake goes: it may have been cut in two.
+  const isLeft = ({ role }: OsmMember) => role === 'outer' || table === 'water'
+  const isRingAlone = others.length < members.length && others.some(isLeft)
   replaceRow(course, name, isRingAlone ? { ...row, members: others } : null, table)
 }
 

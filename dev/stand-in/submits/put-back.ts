@@ -14,7 +14,7 @@ import { applyChanges } from './apply-changes'
 import { removeTee, renameTee, reorderHoles } from './changed-card'
 import { joinPieces } from './golf-shapes'
 import { type HistoryRecord, partsOf } from './history-records'
-import { dropRow, hasRow, putRowBack } from './map-rows'
+import { dropRow, isWhole, putRowBack } from './map-rows'
 import { mergedListings, partListings } from './merges'
 
 type PutBack = (course: Course, change: HistoryRecord, state: State) => void
@@ -101,7 +101,7 @@ function putOrderBack(course: Course, { after }: HistoryRecord) {
 function putThingBack(course: Course, { kind, targetId = '' }: HistoryRecord) {
   if (kind === 'add') dropRow(course, targetId)
   // It may have been taken away under two of its names.
-  else if (!hasRow(course, targetId)) putRowBack(course, targetId)
+  else if (!isWhole(course, targetId)) putRowBack(course, targetId)
 }
 
 type StoredRing = { coordinates?: Ring[]; ring?: number; curve?: CurveRecord }

@@ -371,6 +371,32 @@ test('an island stays when the fairway around it goes or becomes something else'
   expect((await read()).traced.sources).toEqual(traced.sources)
 })
 
+test('the islands in a lake stay when it goes, as it may have been cut in two', async () => {
+  const read = () =>
+    readCourse(greatHeath, ({ map, ...rows }) => ({
+      ...rows,
+      map: { water: map!.water! },
+      golf: [],
+      treeTiles: [],
+    }))
+  const { traced, units, pointLists, outlines } = await read()
+  const elementOf = ({ value }: (typeof units)[number]) => {
+    const ids = collectPointListRefs(value)
+    return pointLists.find(({ id }) => ids.has(id))!.osmSource!.elementRef
+  }
+  const island = units.find(({ slot }) => slot === 'osmCtx.waterIslandRings')!
+  const lake = units.find(
+    unit => unit.slot === 'osmCtx.waterRings' && elementOf(unit) === elementOf(island),
+  )!
+  await submit(greatHeath, [{ op: 'remove', unitId: lake.id }], traced)
+  const after = await read()
+  expect(after.units.map(({ id }) => id)).not.toContain(lake.id)
+  expect(after.outlines('osmCtx.waterIslandRings')).toEqual(outlines('osmCtx.waterIslandRings'))
+
+  await putBack(greatHeath)
+  expect((await read()).traced.sources).toEqual(traced.sources)
+})
+
 /** The latest version as a page shows it. */
 async function toldInHistory(version = 0) {
   const { traced } = await readCourse()
