@@ -33,7 +33,7 @@ import {
   readReleaseRecord,
   releaseRecordName,
 } from './release-record'
-import { alreadyOpen, tryUpdate } from './try-update'
+import { alreadyOpen, forgetNext, tryUpdate } from './try-update'
 
 const longestRecord = 64 * 1024
 
@@ -246,7 +246,11 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     const next = await readName(installFolder, 'next')
     if (!isFileNameComponent(next) || !isNewerVersion(next, version)) return false
     const folder = versionFolder(installFolder, next)
-    if ((await exists(failureMark(folder))) || !(await this.#isAsSigned(folder, next))) return false
+    if ((await exists(failureMark(folder))) || !(await this.#isAsSigned(folder, next))) {
+      // Looking through all its files takes time, and once is enough.
+      await forgetNext(installFolder, next)
+      return false
+    }
     const outcome = await tryUpdate(installFolder, next, args)
     if (outcome === 'failed') this.#failed = next
     return outcome === 'works' || outcome === alreadyOpen
