@@ -75,6 +75,8 @@ async function rebuildFromPak(
   const isElsewhere = extraction.legacy
 
   report('downloading cooked pak')
+  // In somebody else's project, a link there would lead the download to any file.
+  await rm(rescueFolder, { recursive: true, force: true })
   const zipPath = join(rescueFolder, 'version.zip')
   const courses = coursesServer(auth, 'version pak download url', signal)
   const { downloadUrl } = await courses.getVersionDownloadUrl(courseId, versionId, 'Windows')

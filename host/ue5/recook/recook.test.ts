@@ -248,10 +248,15 @@ async function buildChild(folder: string): Promise<string> {
 }
 
 test.each(['source', 'pak'] as const)(
-  "a published course brings no programs into somebody else's project: %s",
+  "a published course brings no programs into somebody else's project, and nothing out of it: %s",
   async method => {
     const world = await editorWorld()
-    const { call, auth, project, read } = world
+    const { root, call, auth, project, read } = world
+    const thesis = join(root, 'thesis.txt')
+    await writeFile(thesis, 'mine')
+    const rescue = join(project.folder, 'Saved', 'CourseRescue', courseId)
+    await mkdir(rescue, { recursive: true })
+    await symlink(thesis, join(rescue, 'version.zip'))
     const course = { courseId, courseName: 'Pine Hill', engineVersion: '5.8' }
     await project.addCourse(plugin, course, {
       [`${plugin}.uplugin`]: '{"Modules":[{"Name":"Evil","Type":"Editor"}]}',
@@ -274,6 +279,7 @@ test.each(['source', 'pak'] as const)(
     expect(await read('Plugins', plugin, `${plugin}.uplugin`)).not.toContain('Evil')
     const files = await readdir(folder, { recursive: true })
     expect(files.filter(name => /\.(py|dll|cs|ini)$/.test(name))).toEqual([])
+    expect(await readFile(thesis, 'utf8')).toBe('mine')
   },
 )
 
