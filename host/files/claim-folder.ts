@@ -1,6 +1,7 @@
 import { lstat, mkdtemp, realpath, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { makeFolder } from './make-folder'
+import { windowsOwners } from './windows-owners'
 
 /**
  * Makes a folder for programs that this user will run. On a disk where everybody may write, somebody else may
@@ -11,8 +12,10 @@ export async function claimFolder(folder: string): Promise<void> {
   // Some disks give all that is on them to one user: only a new folder tells whose this user's are there.
   const probe = await mkdtemp(join(folder, '.owner-'))
   const [own, found] = await Promise.all([lstat(probe), lstat(folder)])
+  const [ours, owner] =
+    process.platform === 'win32' ? await windowsOwners([probe, folder]) : [own.uid, found.uid]
   await rmdir(probe)
-  if (found.uid !== own.uid) {
+  if (owner !== ours && owner !== 'here') {
     throw new Error(
       `${folder} belongs to another user of this computer, who could put any program there. Please choose another folder.`,
     )

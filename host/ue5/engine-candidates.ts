@@ -99,7 +99,9 @@ export async function* engineCandidates(
   if (process.platform === 'win32') {
     const [listed, registered] = await Promise.all([launcherListFolders(), registryFolders()])
     // Where the engine maker's launcher isn't installed, any user can make its list.
-    for (const folder of listed) yield { folder, source: 'registry', isFound: true }
+    for (const folder of listed) {
+      yield { folder, source: 'registry', isFound: !registered.includes(folder) }
+    }
     for (const folder of registered) yield { folder, source: 'registry' }
   }
   for (const folder of await defaultFolders()) yield { folder, source: 'default', isFound: true }
