@@ -21,6 +21,7 @@ import { Emitter } from './emitter'
 import {
   canStart,
   failureMark,
+  holdsProgram,
   readName,
   startVersion,
   versionFolder,
@@ -96,8 +97,9 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     return true
   }
 
-  #isAsSigned(folder: string, version: string): Promise<boolean> {
-    return isAsSigned(folder, version, this.setup.buildConfig)
+  async #isAsSigned(folder: string, version: string): Promise<boolean> {
+    // To read a whole version takes a while.
+    return (await holdsProgram(folder)) && isAsSigned(folder, version, this.setup.buildConfig)
   }
 
   #startDownload(release: Release): void {

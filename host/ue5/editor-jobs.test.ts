@@ -177,16 +177,17 @@ test('a course comes over from an older project, and the server is told', async 
     expect(await migrate(odd)).toMatchObject({ ok: false, error: expect.any(String) })
   }
   expect(await plugins()).toEqual([])
-  // In somebody else's project, to what only this player can read.
-  const leak = join(older.folder, 'Content/Courses/Pine_Hill/Private.umap')
-  await symlink(root, leak, 'junction')
-  expect((await migrate()).error).toContain('leads out of')
-  await unlink(leak)
-  expect(await plugins()).toEqual([])
   // Another course of the same name, which was never made a plugin.
   const namesake = 'Content/Courses/Pine_Hill'
   await mkdir(join(project.folder, namesake), { recursive: true })
   await writeFile(join(project.folder, namesake, 'Mine.umap'), 'another course')
+  // In somebody else's project, to what only this player can read.
+  const leak = join(older.folder, namesake, 'Private.umap')
+  await symlink(root, leak, 'junction')
+  expect((await migrate()).error).toContain('leads out of')
+  await unlink(leak)
+  expect(await plugins()).toEqual([])
+  expect(await read(namesake, 'Mine.umap')).toBe('another course')
   expect(await migrate()).toEqual({ ok: true, plugin, holes: 18, cancelled: false })
   expect(await read('Plugins', plugin, `${plugin}.uplugin`)).toBe(
     '{\n\t"Version": 3,\n\t"Installed": false,\n\t"EnabledByDefault": true\n}\n',
@@ -196,7 +197,7 @@ test('a course comes over from an older project, and the server is told', async 
   expect(copied.filter(path => /\.(dll|py)$/.test(path))).toEqual([])
   expect(await readFile(join(moved, `${plugin}.uplugin`), 'utf8')).toContain('"Installed":true')
   await access(join(project.folder, 'Content/__ExternalActors__/Courses/Pine_Hill/a.uasset'))
-  const [aside] = await readdir(join(project.folder, 'Saved/ReplacedCourses'))
+  const aside = (await readdir(join(project.folder, 'Saved/ReplacedCourses'))).sort().at(-1)
   expect(await read('Saved/ReplacedCourses', aside!, namesake, 'Mine.umap')).toBe('another course')
   expect(server.requests.at(-1)).toMatchObject({
     method: 'PATCH',

@@ -52,14 +52,17 @@ export async function copyOlderCourse(
   ]
   const stamp = new Date().toISOString().replace(/[:.]/g, '-')
   const aside = join(targetProject, 'Saved', 'ReplacedCourses', `${name}-${stamp}`)
-  const copies: string[] = []
+  /** So that a failed try leaves the project as it was. */
+  const undo: (() => Promise<unknown>)[] = []
   for (const folder of folders) {
     const source = join(olderProject, folder)
     if (!(await exists(source))) continue
     const target = join(targetProject, folder)
     if (await exists(target)) {
-      await mkdir(dirname(join(aside, folder)), { recursive: true })
-      await movePatiently(target, join(aside, folder))
+      const replaced = join(aside, folder)
+      await mkdir(dirname(replaced), { recursive: true })
+      await movePatiently(target, replaced)
+      undo.unshift(() => movePatiently(replaced, target))
       console.warn(`[ue5] ${target} gave way to an older project's, and lies in ${aside}`)
     }
     await mkdir(dirname(target), { recursive: true })
@@ -77,10 +80,9 @@ export async function copyOlderCourse(
     }
     // A linked folder is copied itself: the editor will change what is in it.
     const options = { recursive: true, dereference: true, filter: isWanted }
-    copies.push(target)
+    undo.unshift(() => rm(target, { recursive: true, force: true }))
     await cp(source, target, options).catch(async error => {
-      // The next try would take half a course for one that is here already.
-      for (const copy of copies) await rm(copy, { recursive: true, force: true })
+      for (const step of undo) await step()
       throw error
     })
   }
