@@ -58,7 +58,8 @@ export function StudioStepFrame({
   notices,
   children,
 }: Props) {
-  const [openNote, setOpenNote] = useState<string | null>(null)
+  // That step's list counts every hole on which anything stands, which alone would read as done.
+  const [openNote, setOpenNote] = useState<string | null>('layout')
   const [replay, setReplay] = useState({ stepId, count: 0 })
   // The tour was asked for at that step alone.
   if (replay.stepId !== stepId) setReplay({ stepId, count: 0 })
