@@ -23,3 +23,13 @@ test('the directory shows a new course as its maker described it, and as it is c
   await submit(dunes, [{ ...field, value: 42, from: 31 }])
   expect(await shown('high dunes')).toMatchObject({ altitudeM: 42 })
 })
+
+test('on a new course stand the tees of its card alone', async () => {
+  const tees = [{ name: 'Championship', isCombo: false, yardages: { 1: 401 } }]
+  const asked = { course: { name: 'Far Dunes' }, holes: [{ number: 1, par: 4 }], tees }
+  const { courseId } = await call('/api/edits/directory/courses', asked)
+  const { holes } = await call(`/api/directory/${courseId}/hole-layout`)
+  const elements: { kind: string; label: string }[] = holes[0].elements
+  const boxes = elements.filter(({ kind }) => kind === 'teeBox')
+  expect(boxes.map(({ label }) => label)).toEqual(['Championship'])
+})

@@ -40,7 +40,9 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
     ...frameAt(center, footprint.innerMeters),
     outerCanvasSize: footprint.outerMeters,
   }
-  const drawn = drawSmallCourse(center, pars, nextId, placed)
+  // Tees that the card doesn't have would puzzle its maker.
+  const teeNames = tees.length > 0 ? tees.map(tee => tee.name) : undefined
+  const drawn = drawSmallCourse(center, pars, nextId, placed, teeNames)
   const added = makeCourse(family, club, name, [], {
     ...drawn,
     stage: 'waiting',

@@ -52,6 +52,7 @@ export function drawSmallCourse(
   pars: number[],
   nextId: () => string,
   frame = frameAt(center),
+  ownTeeNames?: string[],
 ): DrawnCourse {
   const toLonLat = lonLatOn(frameAt(center))
   const golf: GolfShape[] = []
@@ -95,7 +96,7 @@ export function drawSmallCourse(
     roads: [way(2, toLonLat(street), { highway: 'residential' })],
     buildings: [way(3, toLonLat(box([100, 520], 18, 30)), { building: 'yes', name: 'Clubhouse' })],
   })
-  const teeNames = tees.map(({ name }) => name)
+  const teeNames = ownTeeNames ?? tees.map(({ name }) => name)
   return {
     frame,
     tees,
