@@ -192,10 +192,14 @@ export const shapeGestures: Record<string, Gesture> = {
     const point: Point = [(ax + bx) / 2 + 1, (ay + by) / 2 + 1]
     return { type: 'INSERT_POINT', featureId: id, pointIndex: at, point }
   }),
-  'delete a node': ofShape(hasNodes, ({ id, points }, pick) => {
-    const [pointIndex, preserveShape] = [pick([...points.keys()])!, pick([true, false])]
-    return { type: 'DELETE_POINT', featureId: id, pointIndex, preserveShape }
-  }),
+  'delete a node': ofShape(
+    // A width of the course would pass to a node that the same draft has added.
+    shape => hasNodes(shape) && !shape.widthSamples,
+    ({ id, points }, pick) => {
+      const [pointIndex, preserveShape] = [pick([...points.keys()])!, pick([true, false])]
+      return { type: 'DELETE_POINT', featureId: id, pointIndex, preserveShape }
+    },
+  ),
   'bend a node': ofShape(hasNodes, ({ id, points }, pick) => {
     const [pointIndex, nodeType] = [
       pick([...points.keys()])!,
