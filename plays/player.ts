@@ -12,6 +12,7 @@ import { shapeRowNamer } from '../course/draft/list/shape-rows'
 import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/undo/edit-notes'
 import { treeIdAt } from '../course/sources/trees/tree-tile-grid'
 import { changesOfGone } from '../ui/draft/changes-of-gone'
+import { layerChangesIn } from '../ui/studio/map/drafted-course'
 import { expectAnswered, expectJoined, expectSame } from './expect-same'
 import { shownHoles } from './holes'
 import { createMapEditor } from './map-editor'
@@ -32,11 +33,12 @@ export function shownIn(studio: Studio, content?: DraftContent): Shown {
   const { sources, shapes, error } = studio.map(content)
   if (!sources || error) throw new Error(`The map can't be shown: ${error}`)
   const place = placeOnFirst(studio.canvas(), frameAtFirst(studio.courseId))
+  const changes = studio.drafted(content).flatMap(({ map }) => layerChangesIn(map))
   const things = [
     placeless('the look', studio.look(content)),
     ...shownCard(studio, content),
     ...shownHoles(studio, content),
-    ...shownShapes(shapes, sources, place),
+    ...shownShapes(shapes, sources, place, changes),
     ...shownPlants(studio, content),
   ]
   // An empty row of the card says nothing.

@@ -1,19 +1,23 @@
 /** The shapes of a course's map, as a player sees them there. */
 
+import { byId } from '../course/basics/by-id'
 import { rememberedOf } from '../course/basics/remembered-of'
 import { isGroundSetting } from '../course/catalogs/surfaces/ground-settings'
+import type { LayerChange } from '../course/draft/changes/draft-change'
 import { ownName } from '../course/draft/shapes/own-settings'
+import { applyWaterStretchEdits, waterStretchEditsById } from '../course/draft/shapes/water-edits'
 import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Frame } from '../course/geometry/frame'
 import type { Point } from '../course/geometry/point'
 import { pointInRing } from '../course/geometry/point-in-ring'
 import { halfWidths } from '../course/layout/lines/half-widths'
 import type { LayoutDocument, LayoutFeature } from '../course/layout/records'
-import type { PreparedSources } from '../course/sources/document/document'
+import type { PreparedSources, WaterRecord } from '../course/sources/document/document'
 import { datumConverter } from '../course/sources/trace/canvas-datum'
 import { cubicPoint, isPair } from '../ui/editor/bezier/bezier-controls'
 import { toBezierFeature } from '../ui/editor/bezier/to-bezier-feature'
 import { effectiveLooks } from '../ui/studio/look/ground-setting-edits'
+import { edgeAtNode } from '../ui/studio/look/water-body'
 import { bridgedRoad } from './played-course'
 import { placeless, type Thing } from './shown'
 
@@ -75,7 +79,14 @@ function factsOf(shape: LayoutFeature) {
 }
 
 const thingOf = rememberedOf(
-  (shape: LayoutFeature, place: Place, outline?: string, name?: string, look?: object): Thing => {
+  (
+    shape: LayoutFeature,
+    place: Place,
+    outline?: string,
+    name?: string,
+    look?: object,
+    shores?: string,
+  ): Thing => {
     const kind = `${shape.surface} ${shape.renderType ?? 'polygon'}`
     return {
       // A placed object gets another id whenever it is changed.
@@ -84,17 +95,27 @@ const thingOf = rememberedOf(
       points: shape.points.map(place),
       isClosed: (shape.renderType ?? 'polygon') === 'polygon',
       bends: bendsOf(shape).map(place),
-      facts: { ...factsOf(shape), look, name },
+      facts: { ...factsOf(shape), look, name, shores },
     }
   },
 )
+
+/** What meets a water at each of its nodes, where that is not the same all the way round. */
+function shoresOf(water: WaterRecord | undefined, { points }: LayoutFeature) {
+  if (!water?.stretches) return undefined
+  const edges = points.map(at => ([0, 1] as const).map(side => edgeAtNode(water, at, side)))
+  return edges.flat().every(edge => edge === water.edgeType) ? undefined : edges.join('/')
+}
 
 export function shownShapes(
   layout: LayoutDocument,
   sources: PreparedSources,
   place: Place,
+  changes: readonly LayerChange[],
 ): Thing[] {
   const looks = effectiveLooks(sources)
+  const edits = waterStretchEditsById(changes)
+  const lists = byId(applyWaterStretchEdits(sources, edits).pointLists)
   const lakes = layout.features.filter(({ surface }) => surface === 'lake')
   const shown = layout.features.filter(shape => {
     const { osmRef, surface, points } = shape
@@ -111,7 +132,9 @@ export function shownShapes(
     const source = layout.sources.get(shape.id)
     const look = shape.surface === 'sand' ? looks.get(source?.pointsId ?? '') : undefined
     const outline = source?.editable && !source.derived ? (source.pointsId ?? shape.id) : undefined
-    return thingOf(shape, place, outline, ownName(layout, sources, shape.id), look)
+    const name = ownName(layout, sources, shape.id)
+    const shores = shoresOf(lists.get(source?.pointsId ?? '')?.water, shape)
+    return thingOf(shape, place, outline, name, look, shores)
   })
   return [placeless('the ground', Object.fromEntries(settings)), ...things]
 }

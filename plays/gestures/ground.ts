@@ -8,7 +8,8 @@ import {
   newId,
   setForShapes,
 } from '../../ui/studio/look/ground-setting-edits'
-import { nodeWidths, selectedWater } from '../../ui/studio/look/water-body'
+import { edgeAtNode, nodeWidths, selectedWater } from '../../ui/studio/look/water-body'
+import { layerChangesIn } from '../../ui/studio/map/drafted-course'
 import type { Gesture } from '../gesture'
 import { footprintsBeside, frameAtFirst } from '../played-course'
 import { pickShape } from './shapes'
@@ -79,6 +80,20 @@ export const groundGestures: Record<string, Gesture> = {
     ])
     const change = { op: 'water', waterId: water.id, field, value, from: water[field] ?? null }
     if (change.from !== value) player.studio.mapEdits().applyLayer([change as LayerChange])
+  },
+  'change a shore': (player, pick) => {
+    const { shapes, sources } = player.editor.shapes()
+    const changes = layerChangesIn(player.studio.draft().map)
+    const waterOf = (id: string) => selectedWater(shapes, sources, [id], changes)
+    const one = pickShape(player, pick, ({ id }) => waterOf(id)?.water?.id !== undefined)
+    const { water, shape } = (one && waterOf(one.shape.id)) ?? {}
+    if (!water?.id) return
+    const at = pick(one!.shape.points)!
+    const side = shape === 'line' ? pick([0, 1]) : undefined
+    const edge = pick(['reeds', 'rocks', 'sand', null])
+    const from = edgeAtNode(water, at, side ?? 0) ?? null
+    const change = { op: 'waterStretch', waterId: water.id, at, side, edge, from } as const
+    if (!edge || edge !== from) player.studio.mapEdits().applyLayer([change])
   },
   'line up the map': ({ studio }, pick) => {
     const { x, y } = pick([

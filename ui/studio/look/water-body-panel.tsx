@@ -44,7 +44,7 @@ function edgeNow(edge: WaterEdgeType | undefined): string {
 
 export function WaterBodyPanel({ course, selection }: MapPanelProps) {
   const { sources, shapes, layerChanges, applyLayer } = course
-  const body = sources && shapes && selectedWater(shapes, sources, selection.ids)
+  const body = sources && shapes && selectedWater(shapes, sources, selection.ids, layerChanges)
   if (!body) return null
   const { shape, line, feature } = body
   // A large course shows a choice only once it is drawn again.
@@ -129,13 +129,13 @@ const banks = [
 const around = [{ side: 0, name: '', label: 'Edge here' }] as const
 
 function WaterEdgeAtNodePanel({ course, water, at, isLine }: EdgeAtNodeProps) {
-  const { layerChanges, applyLayer } = course
+  const { applyLayer } = course
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings the look of a form
     <div role="group" aria-label="Edge at this node" className={styles.group}>
       <h4>At this node</h4>
       {(isLine ? banks : around).map(({ side, name, label }) => {
-        const shown = edgeAtNode(water, at, side, layerChanges)
+        const shown = edgeAtNode(water, at, side)
         const where = isLine
           ? `What meets the water on the ${name} bank at this node, looking along the line's direction, halfway to the next nodes`
           : 'What meets the water at this node, halfway to the next ones'

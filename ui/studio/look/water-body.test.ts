@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest'
 import type { LayerChange } from '../../../course/draft/changes/draft-change'
 import type { Point } from '../../../course/geometry/point'
-import type { WaterRecord } from '../../../course/sources/document/document'
-import { edgeAtNode, mostCommonValue, nodeWidths, type WaterLine } from './water-body'
+import type { LayoutDocument } from '../../../course/layout/records'
+import type { PreparedSources, WaterRecord } from '../../../course/sources/document/document'
+import {
+  edgeAtNode,
+  mostCommonValue,
+  nodeWidths,
+  selectedWater,
+  type WaterLine,
+} from './water-body'
 
 const water: WaterRecord = {
   id: 'w1',
@@ -11,6 +18,14 @@ const water: WaterRecord = {
     { at: [0, 0], banks: [{ edge: 'rocks' }, null] },
     { at: [10, 0], banks: [null, { edge: 'wall' }] },
   ],
+}
+const river = {
+  id: 'river',
+  points: [
+    [0, 0],
+    [10, 0],
+  ],
+  water,
 }
 const change = (at: Point, side: 0 | 1, edge: string | null): LayerChange => ({
   op: 'waterStretch',
@@ -31,8 +46,18 @@ test.each([
     'turf',
   ],
   ['of the water once its own is off', [10, 0], 1, [change([10, 0], 1, null)], 'reeds'],
+  ['that was set before the node was moved', [10, 0], 1, [change([8, 3], 1, 'sand')], 'sand'],
 ] as const)('the edge at a node is that %s', (_, at, side, changes, edge) => {
-  expect(edgeAtNode(water, [...at], side, changes)).toBe(edge)
+  const feature = { id: 'f', surface: 'river' }
+  const layout = { features: [feature], sources: new Map([['f', { pointsId: 'river' }]]) }
+  const sources = { pointLists: [river], units: [] }
+  const shown = selectedWater(
+    layout as unknown as LayoutDocument,
+    sources as unknown as PreparedSources,
+    ['f'],
+    changes,
+  )
+  expect(edgeAtNode(shown!.water!, [...at], side)).toBe(edge)
 })
 
 test('the width of a line is the one that most of its nodes have', () => {

@@ -1,8 +1,11 @@
 /** Which water is selected, and what the draft says of its edges and widths. */
 
 import { isPlainObject } from '../../../course/catalogs/json-value'
-import type { WaterStretchChange } from '../../../course/draft/changes/draft-change'
-import { waterStretchEditsById } from '../../../course/draft/shapes/water-edits'
+import type { LayerChange } from '../../../course/draft/changes/draft-change'
+import {
+  applyWaterStretchEdits,
+  waterStretchEditsById,
+} from '../../../course/draft/shapes/water-edits'
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import type {
@@ -28,11 +31,14 @@ export type WaterBody = {
 
 const areaSurfaces = new Set(['lake', 'ocean', 'river'])
 
+/** With the shore as the draft's changes leave it, also where the outline was reshaped since. */
 export function selectedWater(
   { features, sources: origins }: LayoutDocument,
-  { pointLists, units }: PreparedSources,
+  sources: PreparedSources,
   selected: readonly string[],
+  changes: readonly LayerChange[] = [],
 ): WaterBody | undefined {
+  const { pointLists, units } = applyWaterStretchEdits(sources, waterStretchEditsById(changes))
   for (const id of selected) {
     const feature = features.find(one => one.id === id)
     const origin = origins.get(id)
@@ -64,11 +70,7 @@ export function edgeAtNode(
   water: WaterRecord,
   node: Point,
   side: 0 | 1,
-  changes: Parameters<typeof waterStretchEditsById>[0],
 ): WaterEdgeType | undefined {
-  const edits = water.id ? waterStretchEditsById(changes).get(water.id) : undefined
-  const edit: WaterStretchChange | undefined = edits?.get([...node, side].join())
-  if (edit) return (edit.edge as WaterEdgeType | null) ?? water.edgeType
   const stretches = water.stretches ?? []
   const nearest =
     stretches[
