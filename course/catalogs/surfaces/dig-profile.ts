@@ -3,11 +3,13 @@
  * bank below it, the floor, and the dirt and grass painted on the cut.
  */
 
+import { capitalise } from '../../basics/word-forms'
+
 export type DigGroup = 'Lip' | 'Bank' | 'Floor' | 'Face' | 'Noise' | 'Material'
 
 interface DigProfileRow {
   key: string
-  /** The game's name of the field. */
+  /** The game's name of the field, which is its key with a capital. */
   ueName: string
   label: string
   group: DigGroup
@@ -23,7 +25,6 @@ interface DigProfileRow {
 const fields = [
   {
     key: 'lipWidthCm',
-    ueName: 'LipWidthCm',
     label: 'Width (cm)',
     group: 'Lip',
     min: 0,
@@ -33,7 +34,6 @@ const fields = [
   },
   {
     key: 'lipDropCm',
-    ueName: 'LipDropCm',
     label: 'Drop (cm)',
     group: 'Lip',
     min: 0,
@@ -43,7 +43,6 @@ const fields = [
   },
   {
     key: 'lipRoundness',
-    ueName: 'LipRoundness',
     label: 'Roundness',
     group: 'Lip',
     min: 0,
@@ -54,7 +53,6 @@ const fields = [
   },
   {
     key: 'revetLayerCm',
-    ueName: 'RevetLayerCm',
     label: 'Revetted sods (cm)',
     group: 'Lip',
     min: 0,
@@ -64,7 +62,6 @@ const fields = [
   },
   {
     key: 'bankWidthCm',
-    ueName: 'BankWidthCm',
     label: 'Width (cm)',
     group: 'Bank',
     min: 0,
@@ -74,7 +71,6 @@ const fields = [
   },
   {
     key: 'bankDepthCm',
-    ueName: 'BankDepthCm',
     label: 'Depth (cm)',
     group: 'Bank',
     min: 0,
@@ -84,7 +80,6 @@ const fields = [
   },
   {
     key: 'floorRunCm',
-    ueName: 'FloorRunCm',
     label: 'Run (cm)',
     group: 'Floor',
     min: 0,
@@ -94,7 +89,6 @@ const fields = [
   },
   {
     key: 'floorDepthCm',
-    ueName: 'FloorDepthCm',
     label: 'Depth (cm)',
     group: 'Floor',
     min: 0,
@@ -104,7 +98,6 @@ const fields = [
   },
   {
     key: 'belowRim',
-    ueName: 'BelowRim',
     label: 'Below the rim',
     group: 'Floor',
     min: 0,
@@ -115,7 +108,6 @@ const fields = [
   },
   {
     key: 'lipOnlyTerrain',
-    ueName: 'LipOnlyTerrain',
     label: 'Lip only (LiDAR)',
     group: 'Floor',
     min: 0,
@@ -126,7 +118,6 @@ const fields = [
   },
   {
     key: 'extraDepthCm',
-    ueName: 'ExtraDepthCm',
     label: 'Extra depth (cm)',
     group: 'Floor',
     min: -100,
@@ -137,7 +128,6 @@ const fields = [
   },
   {
     key: 'faceBearingDeg',
-    ueName: 'FaceBearingDeg',
     label: 'Bearing (°)',
     group: 'Face',
     min: -360,
@@ -148,7 +138,6 @@ const fields = [
   },
   {
     key: 'faceDeepen',
-    ueName: 'FaceDeepen',
     label: 'Face deepen',
     group: 'Face',
     min: 0,
@@ -159,7 +148,6 @@ const fields = [
   },
   {
     key: 'entryShallow',
-    ueName: 'EntryShallow',
     label: 'Entry shallow',
     group: 'Face',
     min: 0,
@@ -170,7 +158,6 @@ const fields = [
   },
   {
     key: 'entryStretch',
-    ueName: 'EntryStretch',
     label: 'Entry run',
     group: 'Face',
     min: 0,
@@ -181,7 +168,6 @@ const fields = [
   },
   {
     key: 'floorBowlCm',
-    ueName: 'FloorBowlCm',
     label: 'Floor bowl (cm)',
     group: 'Face',
     min: 0,
@@ -191,7 +177,6 @@ const fields = [
   },
   {
     key: 'edgeNoise',
-    ueName: 'EdgeNoise',
     label: 'Edge raggedness',
     group: 'Noise',
     min: 0,
@@ -202,7 +187,6 @@ const fields = [
   },
   {
     key: 'surfaceNoiseCm',
-    ueName: 'SurfaceNoiseCm',
     label: 'Surface (cm)',
     group: 'Noise',
     min: 0,
@@ -212,7 +196,6 @@ const fields = [
   },
   {
     key: 'noiseScaleCm',
-    ueName: 'NoiseScaleCm',
     label: 'Wavelength (cm)',
     group: 'Noise',
     min: 10,
@@ -222,7 +205,6 @@ const fields = [
   },
   {
     key: 'lipMaterialWidthCm',
-    ueName: 'LipMaterialWidthCm',
     label: 'Dirt band (cm)',
     group: 'Material',
     min: 0,
@@ -232,7 +214,6 @@ const fields = [
   },
   {
     key: 'lipSolidFraction',
-    ueName: 'LipSolidFraction',
     label: 'Dirt solid',
     group: 'Material',
     min: 0,
@@ -243,7 +224,6 @@ const fields = [
   },
   {
     key: 'grassBlendWidthCm',
-    ueName: 'GrassBlendWidthCm',
     label: 'Grass feather (cm)',
     group: 'Material',
     min: 0,
@@ -253,7 +233,6 @@ const fields = [
   },
   {
     key: 'dirtSlopeStartDeg',
-    ueName: 'DirtSlopeStartDeg',
     label: 'Dirt from (°)',
     group: 'Material',
     min: 0,
@@ -264,7 +243,6 @@ const fields = [
   },
   {
     key: 'dirtSlopeFullDeg',
-    ueName: 'DirtSlopeFullDeg',
     label: 'Dirt full at (°)',
     group: 'Material',
     min: 0,
@@ -275,7 +253,6 @@ const fields = [
   },
   {
     key: 'grassSolidFraction',
-    ueName: 'GrassSolidFraction',
     label: 'Grass solid',
     group: 'Material',
     min: 0,
@@ -284,13 +261,15 @@ const fields = [
     base: 0.5,
     help: 'Fraction of the turf band that holds solid grass before its falloff, so it is not half sand across its width.',
   },
-] as const satisfies readonly DigProfileRow[]
+] as const satisfies readonly Omit<DigProfileRow, 'ueName'>[]
 
 export type DigProfileKey = (typeof fields)[number]['key']
 export type DigProfile = Record<DigProfileKey, number>
 export type DigProfileField = DigProfileRow & { key: DigProfileKey }
 
-export const digProfileFields: readonly DigProfileField[] = fields
+export const digProfileFields: readonly DigProfileField[] = fields.map(field => {
+  return { ...field, ueName: capitalise(field.key) }
+})
 
 export const digGroupHelp: Readonly<Record<DigGroup, string>> = {
   Lip: 'The rolled shoulder at the rim, where the surface first turns down.',

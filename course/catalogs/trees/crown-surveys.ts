@@ -13,6 +13,10 @@ export interface CrownSurvey {
   canopyCrowns: number
 }
 
+/** One row for the trees of each four metres more. */
+const byHeight = (crownsM: readonly number[], counts: readonly number[]): CrownSurvey['table'] =>
+  crownsM.map((crownM, index) => [4 * (index + 1), crownM, counts[index]!])
+
 export type ForestType =
   'temperate_mixed' | 'boreal_conifer' | 'mediterranean' | 'tropical' | 'arid'
 
@@ -21,15 +25,10 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Parkland course in northern France',
       survey: 'IGN LiDAR HD 21LHDKD (2022-02-27, leaf-off)',
-      table: [
-        [4, 4.11, 408],
-        [8, 5.56, 475],
-        [12, 6.58, 981],
-        [16, 7.9, 1608],
-        [20, 9.51, 2406],
-        [24, 12.6, 722],
-        [28, 16.07, 146],
-      ],
+      table: byHeight(
+        [4.11, 5.56, 6.58, 7.9, 9.51, 12.6, 16.07],
+        [408, 475, 981, 1608, 2406, 722, 146],
+      ),
       spacingFactor: 0.667,
       lidarTrees: 6754,
       canopyCrowns: 32577,
@@ -37,16 +36,10 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Woodland course in eastern Massachusetts',
       survey: 'USGS 3DEP MA_CentralEastern_2_2021 (QL1, leaf-off)',
-      table: [
-        [4, 4.22, 566],
-        [8, 5.14, 1185],
-        [12, 5.78, 3660],
-        [16, 7.05, 5809],
-        [20, 8.83, 4277],
-        [24, 11.53, 1705],
-        [28, 13.72, 609],
-        [32, 13.96, 269],
-      ],
+      table: byHeight(
+        [4.22, 5.14, 5.78, 7.05, 8.83, 11.53, 13.72, 13.96],
+        [566, 1185, 3660, 5809, 4277, 1705, 609, 269],
+      ),
       spacingFactor: 0.772,
       lidarTrees: 18086,
       canopyCrowns: 85314,
@@ -56,19 +49,10 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Foothill course in King County, Washington',
       survey: 'USGS 3DEP WA_KingCo_1_2021 (QL1, leaf-off, ground-only)',
-      table: [
-        [4, 3.91, 599],
-        [8, 5.01, 719],
-        [12, 5.94, 795],
-        [16, 7.05, 730],
-        [20, 8.35, 387],
-        [24, 9.2, 284],
-        [28, 11.01, 259],
-        [32, 13.16, 235],
-        [36, 13.81, 301],
-        [40, 15.43, 144],
-        [44, 18.86, 41],
-      ],
+      table: byHeight(
+        [3.91, 5.01, 5.94, 7.05, 8.35, 9.2, 11.01, 13.16, 13.81, 15.43, 18.86],
+        [599, 719, 795, 730, 387, 284, 259, 235, 301, 144, 41],
+      ),
       spacingFactor: 0.745,
       lidarTrees: 4507,
       canopyCrowns: 20606,
@@ -76,16 +60,10 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Mountain course in Jasper, Alberta',
       survey: 'NRCan Jasper_Park_2019_2 (AB, 2019-08-15, QL1)',
-      table: [
-        [4, 2.82, 1830],
-        [8, 3.78, 3891],
-        [12, 4.48, 5052],
-        [16, 5.2, 9451],
-        [20, 6.02, 8465],
-        [24, 7.38, 1919],
-        [28, 9.71, 483],
-        [32, 10.79, 123],
-      ],
+      table: byHeight(
+        [2.82, 3.78, 4.48, 5.2, 6.02, 7.38, 9.71, 10.79],
+        [1830, 3891, 5052, 9451, 8465, 1919, 483, 123],
+      ),
       spacingFactor: 0,
       lidarTrees: 31220,
       canopyCrowns: 46310,
@@ -93,14 +71,7 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Mountain course in El Paso County, Colorado',
       survey: 'USGS 3DEP CO_Eastern_ElPaso_2018 (QL2, leaf-on, ground-only)',
-      table: [
-        [4, 4.22, 1596],
-        [8, 5.44, 3376],
-        [12, 6.84, 2365],
-        [16, 8.02, 2067],
-        [20, 9.03, 791],
-        [24, 10.37, 90],
-      ],
+      table: byHeight([4.22, 5.44, 6.84, 8.02, 9.03, 10.37], [1596, 3376, 2365, 2067, 791, 90]),
       spacingFactor: 0.405,
       lidarTrees: 10288,
       canopyCrowns: 17765,
@@ -110,18 +81,10 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Coastal course in northern California',
       survey: 'USGS 3DEP CA_FEMA_Z4_B1_2018 (QL2, leaf-off, ground-only)',
-      table: [
-        [4, 4.55, 2048],
-        [8, 6.1, 3547],
-        [12, 7.29, 1905],
-        [16, 7.9, 973],
-        [20, 8.72, 1084],
-        [24, 9.67, 828],
-        [28, 10.87, 487],
-        [32, 11.64, 187],
-        [36, 11.81, 74],
-        [40, 12.38, 32],
-      ],
+      table: byHeight(
+        [4.55, 6.1, 7.29, 7.9, 8.72, 9.67, 10.87, 11.64, 11.81, 12.38],
+        [2048, 3547, 1905, 973, 1084, 828, 487, 187, 74, 32],
+      ),
       spacingFactor: 0,
       lidarTrees: 11177,
       canopyCrowns: 16142,
@@ -129,15 +92,10 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Valley course in Los Angeles County',
       survey: 'USGS 3DEP CA_LosAngeles_1_B23 (QL1, ground-only)',
-      table: [
-        [4, 4.44, 1022],
-        [8, 5.92, 2146],
-        [12, 7.2, 1735],
-        [16, 8.49, 726],
-        [20, 8.49, 293],
-        [24, 8.49, 179],
-        [28, 8.49, 77],
-      ],
+      table: byHeight(
+        [4.44, 5.92, 7.2, 8.49, 8.49, 8.49, 8.49],
+        [1022, 2146, 1735, 726, 293, 179, 77],
+      ),
       spacingFactor: 0,
       lidarTrees: 6190,
       canopyCrowns: 5528,
@@ -147,13 +105,7 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Coastal course in Brevard County, Florida',
       survey: 'USGS 3DEP FL_Peninsular_FDEM_Brevard_2018 (QL1, ground and buildings)',
-      table: [
-        [4, 4.44, 472],
-        [8, 5.05, 1439],
-        [12, 7.23, 1029],
-        [16, 9.62, 280],
-        [20, 12.06, 37],
-      ],
+      table: byHeight([4.44, 5.05, 7.23, 9.62, 12.06], [472, 1439, 1029, 280, 37]),
       spacingFactor: 0,
       lidarTrees: 3258,
       canopyCrowns: 3129,
@@ -161,13 +113,7 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Course in southeast Florida',
       survey: 'USGS 3DEP FL_Southeast_B2_2018 (QL1, ground-only)',
-      table: [
-        [4, 4.3, 870],
-        [8, 5.14, 2086],
-        [12, 6.02, 1672],
-        [16, 8.73, 626],
-        [20, 8.88, 137],
-      ],
+      table: byHeight([4.3, 5.14, 6.02, 8.73, 8.88], [870, 2086, 1672, 626, 137]),
       spacingFactor: 0,
       lidarTrees: 5420,
       canopyCrowns: 4138,
@@ -177,13 +123,7 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Desert course near the Salton Sea',
       survey: 'USGS 3DEP CA_SaltonSea_EarthMRI_3_D21 (QL1, ground-only)',
-      table: [
-        [4, 4.72, 2453],
-        [8, 5.81, 4215],
-        [12, 5.81, 2953],
-        [16, 5.81, 1746],
-        [20, 5.81, 116],
-      ],
+      table: byHeight([4.72, 5.81, 5.81, 5.81, 5.81], [2453, 4215, 2953, 1746, 116]),
       spacingFactor: 0,
       lidarTrees: 11488,
       canopyCrowns: 6698,
@@ -191,12 +131,7 @@ export const crown_table: Readonly<Record<ForestType, readonly CrownSurvey[]>> =
     {
       course: 'Desert course in central Arizona',
       survey: 'USGS 3DEP AZ_MaricopaPinal_1_2020 (QL1, ground-only, single returns)',
-      table: [
-        [4, 4.7, 1912],
-        [8, 6.53, 2778],
-        [12, 7.84, 789],
-        [16, 8.18, 144],
-      ],
+      table: byHeight([4.7, 6.53, 7.84, 8.18], [1912, 2778, 789, 144]),
       spacingFactor: 0,
       lidarTrees: 5639,
       canopyCrowns: 3730,
