@@ -65,62 +65,20 @@ export const houseStyles = [
 
 export type HouseStyle = (typeof houseStyles)[number]
 
-const everyScheme = buildingColourSchemes.map(scheme => scheme.name)
-
-const schemesWithoutStucco = [
-  'ModernWhite',
-  'CoastalGrey',
-  'FarmhouseWhite',
-  'Greige',
-  'Taupe',
-  'Slate',
-  'CharcoalBatten',
-  'Sage',
-  'Navy',
-  'Chestnut',
-  'Cream',
-  'BlueGrey',
-  'Olive',
-  'RedBrick',
-  'BrownBrick',
-  'BuffBrick',
-  'PaintedBrick',
-  'RoseBrick',
-  'CedarBrown',
-  'ForestGreen',
-  'Bark',
-  'StoneGrey',
-  'Butter',
-  'BarnRed',
-  'HarborBlue',
-  'Driftwood',
-]
+const namesOf = (schemes: readonly ColourScheme[]) => schemes.map(({ name }) => name)
+const everyScheme = namesOf(buildingColourSchemes)
+const stucco = namesOf(buildingColourSchemes.filter(({ walls }) => walls === 'stucco'))
+const withoutStucco = namesOf(buildingColourSchemes.filter(({ walls }) => walls !== 'stucco'))
 
 /** The schemes a house of each style may wear, in catalogue order. */
 export const houseStyleSchemes: Readonly<Record<HouseStyle, readonly string[]>> = {
   traditional: everyScheme,
-  farmhouse: schemesWithoutStucco,
+  farmhouse: withoutStucco,
   prairie: everyScheme,
   contemporary: everyScheme,
-  cape: schemesWithoutStucco,
+  cape: withoutStucco,
   sunbelt: everyScheme,
-  pueblo: [
-    'PrairieStucco',
-    'ContemporaryWhite',
-    'Pewter',
-    'Adobe',
-    'SandStucco',
-    'MissionWhite',
-    'Terracotta',
-    'DesertTan',
-    'SageStucco',
-    'Mocha',
-    'PaleYellow',
-    'Coral',
-    'SeaGlass',
-    'PowderBlue',
-    'FloridaWhite',
-  ],
+  pueblo: stucco,
   craftsman: everyScheme,
 }
 

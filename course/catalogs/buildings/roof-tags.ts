@@ -44,43 +44,20 @@ export interface RoofEdit {
   directionDeg?: number | null
 }
 
-const builtShapes: ReadonlyMap<string, RoofShape> = new Map(
-  Object.entries({
-    flat: 'flat',
-    gabled: 'gabled',
-    hipped: 'hipped',
-    skillion: 'skillion',
-    pyramidal: 'pyramidal',
-    'half-hipped': 'hipped',
-    mansard: 'hipped',
-    gambrel: 'gabled',
-    saltbox: 'gabled',
-    round: 'gabled',
-    dome: 'pyramidal',
-    onion: 'pyramidal',
-    cone: 'pyramidal',
-    pyramid: 'pyramidal',
-  } as const),
-)
+const builtShapes: ReadonlyMap<string, RoofShape> = new Map<string, RoofShape>([
+  ...roofShapes.map((shape): [string, RoofShape] => [shape, shape]),
+  ['half-hipped', 'hipped'],
+  ['mansard', 'hipped'],
+  ['gambrel', 'gabled'],
+  ['saltbox', 'gabled'],
+  ['round', 'gabled'],
+  ['dome', 'pyramidal'],
+  ['onion', 'pyramidal'],
+  ['cone', 'pyramidal'],
+  ['pyramid', 'pyramidal'],
+])
 
-const compassPoints = [
-  'n',
-  'nne',
-  'ne',
-  'ene',
-  'e',
-  'ese',
-  'se',
-  'sse',
-  's',
-  'ssw',
-  'sw',
-  'wsw',
-  'w',
-  'wnw',
-  'nw',
-  'nnw',
-]
+const compassPoints = 'n nne ne ene e ese se sse s ssw sw wsw w wnw nw nnw'.split(' ')
 
 /** Brings degrees into [0, 360). */
 export const fullCircle = (degrees: number) => ((degrees % 360) + 360) % 360

@@ -13,20 +13,20 @@ export interface LookTable {
   choices: readonly LookChoice[]
 }
 
+const choice = (id: string, label: string, description: string): LookChoice => {
+  return { id, label, description }
+}
+
 export const bunkerSands: LookTable = {
   key: 'surfaceType:sand',
   label: 'Bunker sand',
   choices: [
-    { id: 'whiteSilica', label: 'White silica', description: 'Bright, cool white.' },
-    { id: 'golden', label: 'Golden', description: 'Warm yellow sand.' },
-    { id: 'brown', label: 'Brown', description: 'Tan native sand.' },
-    {
-      id: 'crushedShell',
-      label: 'Crushed shell',
-      description: 'Off-white with a grey cast, coastal.',
-    },
-    { id: 'red', label: 'Red', description: 'Iron-red desert sand.' },
-    { id: 'volcanic', label: 'Volcanic', description: 'Dark grey-black.' },
+    choice('whiteSilica', 'White silica', 'Bright, cool white.'),
+    choice('golden', 'Golden', 'Warm yellow sand.'),
+    choice('brown', 'Brown', 'Tan native sand.'),
+    choice('crushedShell', 'Crushed shell', 'Off-white with a grey cast, coastal.'),
+    choice('red', 'Red', 'Iron-red desert sand.'),
+    choice('volcanic', 'Volcanic', 'Dark grey-black.'),
   ],
 }
 
@@ -34,32 +34,12 @@ export const desertSoils: LookTable = {
   key: 'surfaceType:desert',
   label: 'Desert soil',
   choices: [
-    {
-      id: 'greySilt',
-      label: 'Grey silt',
-      description: "Grey-brown silt: the Great Basin's sagebrush flats.",
-    },
-    {
-      id: 'redSand',
-      label: 'Red sand',
-      description: 'Red sand off red sandstone: St George, Moab, Sedona.',
-    },
-    {
-      id: 'paleCaliche',
-      label: 'Pale caliche',
-      description: 'Pale, hard gravel: Las Vegas, Mesquite, El Paso.',
-    },
-    {
-      id: 'tanGranite',
-      label: 'Tan granite',
-      description: 'Decomposed granite, tan grit: Scottsdale, Tucson.',
-    },
-    {
-      id: 'blackCinder',
-      label: 'Black cinder',
-      description: 'Black volcanic cinder and lava: Kona, Flagstaff.',
-    },
-    { id: 'duneSand', label: 'Dune sand', description: 'Fine, warm dune sand: Dubai, Abu Dhabi.' },
+    choice('greySilt', 'Grey silt', "Grey-brown silt: the Great Basin's sagebrush flats."),
+    choice('redSand', 'Red sand', 'Red sand off red sandstone: St George, Moab, Sedona.'),
+    choice('paleCaliche', 'Pale caliche', 'Pale, hard gravel: Las Vegas, Mesquite, El Paso.'),
+    choice('tanGranite', 'Tan granite', 'Decomposed granite, tan grit: Scottsdale, Tucson.'),
+    choice('blackCinder', 'Black cinder', 'Black volcanic cinder and lava: Kona, Flagstaff.'),
+    choice('duneSand', 'Dune sand', 'Fine, warm dune sand: Dubai, Abu Dhabi.'),
   ],
 }
 
@@ -67,31 +47,23 @@ export const rockStyles: LookTable = {
   key: 'rockStyle',
   label: 'Rocks',
   choices: [
-    {
-      id: 'greyLimestone',
-      label: 'Grey limestone',
-      description: "A few grey stones: the Great Basin's sagebrush flats.",
-    },
-    {
-      id: 'redSandstone',
-      label: 'Red sandstone',
-      description: 'Red slabs and ledges: St George, Moab, Sedona.',
-    },
-    {
-      id: 'varnishedBoulders',
-      label: 'Varnished boulders',
-      description: 'Dark desert-varnished boulders: Las Vegas, Mesquite.',
-    },
-    {
-      id: 'graniteBoulders',
-      label: 'Granite boulders',
-      description: 'Rounded granite boulder piles: Scottsdale, Tucson.',
-    },
-    {
-      id: 'paleLimestone',
-      label: 'Pale limestone',
-      description: 'Pale tan limestone: El Paso, west Texas.',
-    },
+    choice(
+      'greyLimestone',
+      'Grey limestone',
+      "A few grey stones: the Great Basin's sagebrush flats.",
+    ),
+    choice('redSandstone', 'Red sandstone', 'Red slabs and ledges: St George, Moab, Sedona.'),
+    choice(
+      'varnishedBoulders',
+      'Varnished boulders',
+      'Dark desert-varnished boulders: Las Vegas, Mesquite.',
+    ),
+    choice(
+      'graniteBoulders',
+      'Granite boulders',
+      'Rounded granite boulder piles: Scottsdale, Tucson.',
+    ),
+    choice('paleLimestone', 'Pale limestone', 'Pale tan limestone: El Paso, west Texas.'),
   ],
 }
 

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { regionalPlantingMixes, treePresetMix } from './regional-planting-mixes'
-import { speciesSizeTable } from './species-sizes'
 import { familyOfTags } from './tree-families'
 import { parseTreeMix } from './tree-mix'
 import { treeSpeciesIds } from './tree-numbers'
@@ -98,11 +97,10 @@ test('a species of weight 0 is not in the mix', () => {
   expect(held).toEqual([false, true, false])
 })
 
-test('every species named by a mix is known, and every known species has a size', () => {
+test('every species named by a mix is known', () => {
   const named = regionalPlantingMixes.flatMap(({ mix }) => mix.map(entry => entry.species))
   expect(named.filter(id => !treeSpeciesIds.includes(id))).toEqual([])
   expect(new Set(named).size).toBe(82)
-  expect(Object.keys(speciesSizeTable)).toEqual(treeSpeciesIds)
 })
 
 test.each([

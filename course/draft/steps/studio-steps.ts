@@ -6,9 +6,8 @@ export type GuideStep = {
   id: string
   label: string
   instruction: string
-  /** The main kind of shapes that the step's map edits. */
-  layer: string | null
-  alsoLayers?: readonly string[]
+  /** The kinds of shapes that the step's map edits, the main one first. */
+  layers?: readonly string[]
 }
 
 export const guideSteps: readonly GuideStep[] = [
@@ -16,42 +15,37 @@ export const guideSteps: readonly GuideStep[] = [
     id: 'club',
     label: 'Club',
     instruction: "Set the club's name, town and address, and the details of each of its courses.",
-    layer: null,
   },
   {
     id: 'terrain',
     label: 'Terrain',
     instruction:
       "Place the course's footprint round every hole, then build its terrain from the best survey.",
-    layer: null,
   },
   {
     id: 'align',
     label: 'Align imagery',
     instruction:
       'Unlock a picture, the OpenStreetMap shapes or the canopy trees, then drag it into place.',
-    layer: null,
   },
   {
     id: 'scorecard',
     label: 'Scorecard',
     instruction: 'Give every hole its par and stroke index, for men and for women.',
-    layer: null,
   },
   {
     id: 'teeCard',
     label: 'Tees & yardages',
     instruction:
       'List every set of tees: its name, its colour, its ratings, and its yardage on every hole.',
-    layer: null,
   },
   {
     id: 'golf',
     label: 'Golf',
     instruction:
       'Shape the greens, fairways, bunkers, rough, water and out of bounds. Pick one to draw.',
-    layer: 'greens',
-    alsoLayers: [
+    layers: [
+      'greens',
       'fringes',
       'tees',
       'fairways',
@@ -68,39 +62,36 @@ export const guideSteps: readonly GuideStep[] = [
     id: 'landcover',
     label: 'Land cover',
     instruction: 'Shape the beaches, dunes, rock, dirt and gravel on and around the course.',
-    layer: 'landcover',
+    layers: ['landcover'],
   },
   {
     id: 'trees',
     label: 'Trees & rocks',
     instruction: "Place, move and retype the course's trees and rocks, or fill an area with trees.",
-    layer: 'trees',
+    layers: ['trees'],
   },
   {
     id: 'houses',
     label: 'Buildings & fences',
     instruction: 'Check the clubhouse, the houses along the holes and their fences.',
-    layer: 'houses',
-    alsoLayers: ['fences'],
+    layers: ['houses', 'fences'],
   },
   {
     id: 'roads',
     label: 'Roads & paths',
     instruction:
       'Draw the cart paths, and check the roads, bridges and car parks around the course.',
-    layer: 'roads',
+    layers: ['roads'],
   },
   {
     id: 'layout',
     label: 'Hole layout',
     instruction: "Place each hole's tees, aim point and the four pins.",
-    layer: null,
   },
   {
     id: 'look',
     label: 'Style',
     instruction: "Set how dry and how warm each surface's grass is.",
-    layer: null,
   },
 ]
 
@@ -110,38 +101,32 @@ export const ue5CourseSteps: readonly GuideStep[] = [
     id: 'details',
     label: 'Details',
     instruction: "Check the course's name, where it is, and how many holes it has.",
-    layer: null,
   },
   {
     id: 'holes',
     label: 'Holes',
     instruction: "Fill in each hole's card: par, stroke index and the yardage from every tee.",
-    layer: null,
   },
   {
     id: 'unrealImport',
     label: 'Convert',
     instruction: "Convert your build to a runtime course, built in the game's course editor.",
-    layer: null,
   },
   {
     id: 'unrealEdit',
     label: 'Edit in UE5',
     instruction:
       'Customize the course with the Plotwright toolbar, save the level, then export it.',
-    layer: null,
   },
   {
     id: 'unrealExport',
     label: 'Export',
     instruction: 'Cook the course into a package the game can load.',
-    layer: null,
   },
   {
     id: 'unrealPublish',
     label: 'Publish',
     instruction: 'Publish the package as a pak, for you to play or for everybody.',
-    layer: null,
   },
 ]
 
@@ -174,10 +159,8 @@ export const stepById = (id: string): GuideStep | undefined => steps.get(id)
 
 const knownStep = (id: string) => steps.get(id) as GuideStep
 
-export function stepLayerKinds({ layer, alsoLayers = [] }: GuideStep): LayerKind[] {
-  if (layer === null) return []
-  return [layer, ...alsoLayers].flatMap(id => layerKindById(id) ?? [])
-}
+export const stepLayerKinds = ({ layers = [] }: GuideStep): LayerKind[] =>
+  layers.flatMap(id => layerKindById(id) ?? [])
 
 export function courseSteps({
   isPracticeFacility,
@@ -210,14 +193,12 @@ export function addCourseSteps(practice: boolean, facilityWithParent: boolean): 
           label: 'Find your facility',
           instruction:
             "Type the facility's name and town, and pick its course. Listed already? Choose This is it.",
-          layer: null,
         }
       : {
           id: 'find',
           label: 'Find your course',
           instruction:
             "Type the course's name and town. Choose This is it if it's listed, or None of these.",
-          layer: null,
         },
     facilityWithParent
       ? {

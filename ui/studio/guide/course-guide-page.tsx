@@ -28,7 +28,7 @@ import { StepWithDraft } from './step-with-draft'
 import { useGuideFacts } from './use-guide-facts'
 import { useStepBlock } from './use-step-block'
 
-const worksOnMap = ({ id, layer }: GuideStep) => layer !== null || id === 'align'
+const worksOnMap = ({ id, layers }: GuideStep) => layers !== undefined || id === 'align'
 
 const cardSteps = new Set(['club', 'scorecard', 'teeCard'])
 
