@@ -1,4 +1,5 @@
 /** A player at the studio, who checks what a submit makes of the course. */
+import { rememberedOf } from '../course/basics/remembered-of'
 import { isPlainObject } from '../course/catalogs/json-value'
 import type { DraftContent } from '../course/draft/content/draft-content'
 import { emptyDraft } from '../course/draft/content/draft-content'
@@ -29,7 +30,7 @@ export const undoneParts = [cardParts, layoutParts, [...mapParts, 'look']] as co
 
 export type Player = Awaited<ReturnType<typeof playerAt>>
 
-export function shownIn(studio: Studio, content?: DraftContent): Shown {
+function thingsIn(studio: Studio, content?: DraftContent): Shown {
   const { sources, shapes, error } = studio.map(content)
   if (!sources || error) throw new Error(`The map can't be shown: ${error}`)
   const place = placeOnFirst(studio.canvas(), frameAtFirst(studio.courseId))
@@ -45,6 +46,16 @@ export function shownIn(studio: Studio, content?: DraftContent): Shown {
   const isFilled = ({ facts }: Thing) => Object.values(facts).some(value => (value ?? '') !== '')
   return things.filter(thing => thing.points.length > 0 || isFilled(thing))
 }
+
+const looksAt = rememberedOf((studio: Studio) =>
+  rememberedOf((content: DraftContent, isLatest: boolean, ..._: ReturnType<Studio['readLast']>) =>
+    thingsIn(studio, isLatest ? undefined : content),
+  ),
+)
+
+/** With the draft as it is, or as it was. */
+export const shownIn = (studio: Studio, content?: DraftContent) =>
+  looksAt(studio)(content ?? studio.store.state().content, !content, ...studio.readLast())
 
 /** As anybody sees it who opens it now. */
 async function courseAt(server: Server, courseId: string): Promise<Shown> {

@@ -95,6 +95,7 @@ export const isSameThing = (a?: Thing, b?: Thing) =>
   (!!a && !!b && (textOfThing(a) === textOfThing(b) || differences([a], [b]).length === 0))
 
 export function differences(before: Shown, after: Shown): string[] {
+  if (before === after) return []
   const told: string[] = []
   const left = groupBy(without(after, before), ({ kind }) => kind)
   const gone = without(before, after).filter(thing => {

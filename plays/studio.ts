@@ -130,6 +130,9 @@ export async function openStudio(line: Line, courseId: string) {
     /** Where the plants are: they are read with the course. */
     frame: (content?: DraftContent) => frameWith(course.doc.frame, offsetOf(content)),
 
+    /** All that the page knows of the course beside the draft. */
+    readLast: () => [course, built, store.state().unread] as const,
+
     /** A submit is in, and the page has not read the course with it. */
     isAwaited: () => awaited.length > 0,
     isUpToDate: () => awaited.length === 0 && built === course,
