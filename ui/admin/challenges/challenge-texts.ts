@@ -1,3 +1,4 @@
+import { countNoun } from '../../../course/basics/word-forms'
 import type {
   AdminChallenge,
   ChallengeRun,
@@ -5,7 +6,6 @@ import type {
 } from '../../../server/types/challenges'
 import { humanizeValue } from '../../play/game-settings/game-settings'
 import { runRejectionReasons } from '../../player/competitions/challenge-texts'
-import { counted } from '../../player/shared/figures'
 import { shortDayUtc } from '../competitions/weeks'
 
 /** An always-on challenge comes with a close in a far-off year. */
@@ -27,7 +27,7 @@ export function describeStationBrief(station: ChallengeStation): string {
         : 'Range'
   const pin = pinDay ? `, ${humanizeValue(pinDay).toLowerCase()} pin` : ''
   const target = typeof targetYards === 'number' ? ` → ${targetYards} yd` : ''
-  return `${place}${pin}${target} · ${counted(attempts, 'shot')}`
+  return `${place}${pin}${target} · ${countNoun(attempts, 'shot')}`
 }
 
 export const reasonText = ({ reason, detail }: Pick<ChallengeRun, 'reason' | 'detail'>): string =>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { countNoun } from '../../../course/basics/word-forms'
 import type { Challenge } from '../../../server/types/challenges'
 import { challengesApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
@@ -9,7 +10,6 @@ import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
 import { drawableSign } from '../../kit/drawable-sign'
 import { challengeTypeLabel } from '../../play/game-settings/game-settings'
-import { counted } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import { ChallengeLeaderboard } from './challenge-board'
 import { challengesKey } from './challenge-queries'
@@ -52,7 +52,7 @@ export function ChallengeCard({ challenge, now }: ChallengeCardProps) {
         <div className={styles.right}>
           {closesAt && <p className={styles.name}>{formatTimeLeft(closesAt, now)}</p>}
           <p className={styles.subline}>{describeRunConditions(challenge)}</p>
-          <p className={styles.subline}>{counted(players, 'player')}</p>
+          <p className={styles.subline}>{countNoun(players, 'player')}</p>
         </div>
       </header>
       <ol className={styles.stations}>

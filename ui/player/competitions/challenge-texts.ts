@@ -1,7 +1,9 @@
 /** How challenges put into words what the server sends. */
+
+import { countNoun } from '../../../course/basics/word-forms'
 import type { Challenge, ChallengeStation, ChallengeViewer } from '../../../server/types/challenges'
 import { humanizeValue } from '../../play/game-settings/game-settings'
-import { counted, formatFeetInches, isFigure, shownMoment } from '../shared/figures'
+import { formatFeetInches, isFigure, shownMoment } from '../shared/figures'
 
 export const leaderboardPageSize = 25
 
@@ -36,7 +38,7 @@ export const formatOpensAt = shownMoment
 
 export function describeStation(station: ChallengeStation): string {
   const { holeNumber, teeId, pinDay, distanceYards, targetYards, attempts } = station
-  const shots = ` · ${counted(attempts, 'shot')}`
+  const shots = ` · ${countNoun(attempts, 'shot')}`
   if (!isFigure(holeNumber)) {
     return (isFigure(distanceYards) ? `${distanceYards} yd target` : 'The range') + shots
   }
@@ -64,7 +66,7 @@ export const formatStationScores = (scores: readonly (number | null)[]): string 
   scores.map(score => (isFigure(score) ? formatFeetInches(score) : '✕')).join(' / ')
 
 export function viewerText({ runs, bestScore, rank }: ChallengeViewer): string {
-  const played = counted(runs, 'run')
+  const played = countNoun(runs, 'run')
   if (!isFigure(bestScore)) return runs > 0 ? `${played}, none counted yet` : 'No runs yet'
   const place = isFigure(rank) ? ` · #${rank}` : ''
   return `Your best ${formatFeetInches(bestScore)}${place} · ${played}`

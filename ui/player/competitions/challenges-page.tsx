@@ -1,25 +1,22 @@
 import { Fragment, useEffect, useState } from 'react'
-import { Link } from 'react-router'
+import { countNoun } from '../../../course/basics/word-forms'
 import type { CurrentChallenges } from '../../../server/types/challenges'
-import { useAuth } from '../../frame/auth-provider'
 import { Page } from '../../frame/page'
 import { ReadState } from '../../frame/read-state'
 import { classNames } from '../../kit/class-names'
 import { drawableSign } from '../../kit/drawable-sign'
-import { Notice } from '../../kit/notice'
 import { PageHeader } from '../../kit/page-header'
-import { Table } from '../../kit/table'
 import { challengeTypeLabel } from '../../play/game-settings/game-settings'
-import { counted, shownPoints } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import { ChallengeLeaderboard } from './challenge-board'
 import { ChallengeCard } from './challenge-card'
 import { useChallengeStandings, useCurrentChallenges } from './challenge-queries'
 import { formatOpensAt } from './challenge-texts'
 import styles from './competitions.module.css'
+import { SignInNotice } from './sign-in-notice'
+import { StandingsTable } from './standings-table'
 
 export function ChallengesPage() {
-  const { isAuthenticated } = useAuth()
   const current = useCurrentChallenges()
   const { data } = current
   const now = useMinuteClock()
@@ -39,16 +36,7 @@ export function ChallengesPage() {
         title="Challenges"
         description="Closest to the pin, long drive and distance ladders, on real holes and on the range. Play as many runs as you like; your best one counts."
       />
-      {!isAuthenticated && (
-        <Notice>
-          <p>
-            <Link to="/login" state={{ from: '/app/challenges' }}>
-              Sign in
-            </Link>{' '}
-            to play. Leaderboards are open to everyone.
-          </p>
-        </Notice>
-      )}
+      <SignInNotice to="play" />
       {!data && <ReadState read={current} failed="The challenges couldn't be loaded." />}
       {data && (
         <section className={shared.section}>
@@ -135,7 +123,7 @@ export function RecentChallengeResults({ challenges }: RecentChallengeResultsPro
               >
                 <NameAndCourse {...challenge} />
                 <span className={shared.muted}>
-                  {`${rank ? `you finished #${rank} · ` : ''}${counted(players, 'player')}`}
+                  {`${rank ? `you finished #${rank} · ` : ''}${countNoun(players, 'player')}`}
                 </span>
               </button>
               {isOpen && <ChallengeLeaderboard challengeId={id} stationCount={stations.length} />}
@@ -150,9 +138,7 @@ export function RecentChallengeResults({ challenges }: RecentChallengeResultsPro
 type ChallengeSeasonStandingsProps = { season: NonNullable<CurrentChallenges['season']> }
 
 export function ChallengeSeasonStandings({ season }: ChallengeSeasonStandingsProps) {
-  const { authState } = useAuth()
   const standings = useChallengeStandings(season.id)
-  const rows = standings.data?.standings ?? []
   return (
     <section className={shared.section}>
       <div>
@@ -161,38 +147,12 @@ export function ChallengeSeasonStandings({ season }: ChallengeSeasonStandingsPro
       </div>
       {!standings.data ? (
         <ReadState read={standings} failed="The standings couldn't be loaded." />
-      ) : rows.length === 0 ? (
-        <p className={shared.note}>No points yet this season.</p>
       ) : (
-        <div className={shared.panel}>
-          <Table aria-label="Season standings">
-            <thead>
-              <tr>
-                <th>Rank</th>
-                <th>Player</th>
-                <th data-number>Challenges</th>
-                <th data-number>Wins</th>
-                <th data-number>Points</th>
-              </tr>
-            </thead>
-            <tbody>
-              {rows.map(row => (
-                <tr
-                  key={row.userId}
-                  className={classNames(row.userId === authState?.user.id && shared.isViewer)}
-                >
-                  <td className={shared.number}>{`${row.tied ? 'T' : ''}${row.position}`}</td>
-                  <td>{row.displayName}</td>
-                  <td data-number>{row.challenges}</td>
-                  <td data-number>{row.wins}</td>
-                  <td data-number className={styles.points}>
-                    {shownPoints(row.points)}
-                  </td>
-                </tr>
-              ))}
-            </tbody>
-          </Table>
-        </div>
+        <StandingsTable
+          rows={standings.data.standings}
+          rankOf={({ tied, position }) => `${tied ? 'T' : ''}${position}`}
+          played={['Challenges', ({ challenges }) => challenges]}
+        />
       )}
     </section>
   )

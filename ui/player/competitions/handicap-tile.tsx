@@ -1,5 +1,6 @@
+import { countNoun } from '../../../course/basics/word-forms'
 import type { TournamentHandicap } from '../../../server/types/tournaments'
-import { counted, formatHandicapIndex, holesToAnIndex, isFigure } from '../shared/figures'
+import { formatHandicapIndex, holesToAnIndex, isFigure } from '../shared/figures'
 import styles from './competitions.module.css'
 
 export const hasHandicapHoles = ({ holesToEstablish }: TournamentHandicap): boolean =>
@@ -15,7 +16,7 @@ function tileNote({
     return `${holesToAnIndex - holesToEstablish} of ${holesToAnIndex} holes to an index`
   return isFigure(seasonLow) && seasonLow < handicapIndex
     ? `Season low ${formatHandicapIndex(seasonLow)}`
-    : counted(roundsCounted, 'round')
+    : countNoun(roundsCounted, 'round')
 }
 
 export const HandicapTile = ({ label, record }: { label: string; record: TournamentHandicap }) => (

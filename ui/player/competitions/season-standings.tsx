@@ -1,19 +1,14 @@
 import { useState } from 'react'
 import type { TournamentBranch } from '../../../server/types/tournaments'
-import { useAuth } from '../../frame/auth-provider'
 import { ReadState } from '../../frame/read-state'
-import { classNames } from '../../kit/class-names'
-import { Table } from '../../kit/table'
-import { shownPoints } from '../shared/figures'
 import shared from '../shared/player.module.css'
-import styles from './competitions.module.css'
+import { StandingsTable } from './standings-table'
 import { useSeasonStandings } from './tournament-queries'
 import { tourBranchLabels } from './tournament-texts'
 
 type SeasonStandingsProps = { seasonId: string; branch: TournamentBranch }
 
 export function SeasonStandings({ seasonId, branch }: SeasonStandingsProps) {
-  const { authState } = useAuth()
   const standings = useSeasonStandings(seasonId, branch)
   const [picked, pick] = useState<string>()
   if (!standings.data) {
@@ -45,39 +40,11 @@ export function SeasonStandings({ seasonId, branch }: SeasonStandingsProps) {
           ))}
         </div>
       </div>
-      {!shown || shown.entries.length === 0 ? (
-        <p className={shared.note}>No points yet this season.</p>
-      ) : (
-        <div className={shared.panel}>
-          <Table aria-label="Season standings">
-            <thead>
-              <tr>
-                <th>Rank</th>
-                <th>Player</th>
-                <th data-number>Events</th>
-                <th data-number>Wins</th>
-                <th data-number>Points</th>
-              </tr>
-            </thead>
-            <tbody>
-              {shown.entries.map(entry => (
-                <tr
-                  key={entry.userId}
-                  className={classNames(entry.userId === authState?.user.id && shared.isViewer)}
-                >
-                  <td className={shared.number}>{entry.rank}</td>
-                  <td>{entry.displayName}</td>
-                  <td data-number>{entry.events}</td>
-                  <td data-number>{entry.wins}</td>
-                  <td data-number className={styles.points}>
-                    {shownPoints(entry.points)}
-                  </td>
-                </tr>
-              ))}
-            </tbody>
-          </Table>
-        </div>
-      )}
+      <StandingsTable
+        rows={shown?.entries ?? []}
+        rankOf={({ rank }) => rank}
+        played={['Events', ({ events }) => events]}
+      />
     </section>
   )
 }

@@ -1,4 +1,6 @@
 /** How the tournament pages put into words what the server sends. */
+
+import { countNoun } from '../../../course/basics/word-forms'
 import type {
   EntryRound,
   EventDivision,
@@ -8,7 +10,7 @@ import type {
   TournamentEvent,
 } from '../../../server/types/tournaments'
 import { humanizeValue } from '../../play/game-settings/game-settings'
-import { counted, formatToPar, isFigure } from '../shared/figures'
+import { formatToPar, isFigure } from '../shared/figures'
 
 export const tourBranchLabels: Record<TournamentBranch, string> = {
   tour: 'Tour',
@@ -97,4 +99,4 @@ export function positionText({
   return isFigure(position) ? `${tied ? 'T' : ''}${position}` : '—'
 }
 
-export const roundCountText = (count: number): string => counted(count, 'round')
+export const roundCountText = (count: number): string => countNoun(count, 'round')

@@ -1,10 +1,8 @@
 import { useState } from 'react'
-import { Link } from 'react-router'
 import type { TournamentBranch, TournamentEvent } from '../../../server/types/tournaments'
 import { useAuth } from '../../frame/auth-provider'
 import { Page } from '../../frame/page'
 import { ReadState } from '../../frame/read-state'
-import { Notice } from '../../kit/notice'
 import { PageHeader } from '../../kit/page-header'
 import { Tabs } from '../../kit/tabs'
 import { shownMoment } from '../shared/figures'
@@ -13,6 +11,7 @@ import styles from './competitions.module.css'
 import { DivisionCard } from './division-card'
 import { HandicapTile, hasHandicapHoles } from './handicap-tile'
 import { SeasonStandings } from './season-standings'
+import { SignInNotice } from './sign-in-notice'
 import { useCurrentTournaments, useTournamentHandicaps } from './tournament-queries'
 import {
   branchBlurbs,
@@ -62,7 +61,6 @@ function OwnHandicaps() {
 }
 
 function Branch({ branch }: { branch: TournamentBranch }) {
-  const { isAuthenticated } = useAuth()
   const current = useCurrentTournaments()
   const { data } = current
   const events = data?.events ?? []
@@ -73,16 +71,7 @@ function Branch({ branch }: { branch: TournamentBranch }) {
   return (
     <div className={shared.page}>
       <p className={shared.note}>{branchBlurbs[branch]}</p>
-      {!isAuthenticated && (
-        <Notice>
-          <p>
-            <Link to="/login" state={{ from: '/app/tournaments' }}>
-              Sign in
-            </Link>{' '}
-            to register. Leaderboards are open to everyone.
-          </p>
-        </Notice>
-      )}
+      <SignInNotice to="register" />
       {!data && <ReadState read={current} failed="The events couldn't be loaded." />}
       {data && open.length === 0 && (
         <p className={shared.note}>{`No ${tourBranchLabels[branch]} event is open this week.`}</p>

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { countNoun } from '../../../course/basics/word-forms'
 import type { BagEntry, PlayerProfile } from '../../../server/types/profile'
 import { failureText } from '../../frame/failure-text'
 import { Page } from '../../frame/page'
@@ -14,7 +15,6 @@ import { TextField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
 import { bagEntryName, isOnTrial } from '../shared/bag'
 import { clubIds, clubName, compareClubs } from '../shared/clubs'
-import { counted } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import { useProfile } from '../shared/profile-query'
 import { useClubDistances } from '../shared/stats-queries'
@@ -194,7 +194,7 @@ function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
         <section className={shared.section} aria-label="My Bag">
           <div>
             <h2 className={shared.row}>
-              My Bag <span className={shared.note}>{counted(form.rows.length, 'club')}</span>
+              My Bag <span className={shared.note}>{countNoun(form.rows.length, 'club')}</span>
             </h2>
             <p className={shared.note}>
               Boost adds a percentage to measured ball speed, for foam balls or short bays. Global

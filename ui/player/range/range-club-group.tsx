@@ -1,27 +1,16 @@
 import { useCallback, useMemo, useState } from 'react'
 import type { RoundShot } from '../../../server/types/rounds'
 import { clubLabelText } from '../shared/bag'
-import { formatFixed, formatSigned } from '../shared/figures'
+import { flightColumns } from '../shared/flight-columns'
 import shared from '../shared/player.module.css'
 import { useBagLabels } from '../shared/profile-query'
 import { ShotSpread } from '../shared/shot-spread'
-import { type ShotColumn, type ShotSwing, ShotTable } from '../shared/shot-table'
+import { type ShotSwing, ShotTable } from '../shared/shot-table'
 import { useShotEditing } from '../shared/use-shot-editing'
 import { ClubDot } from './club-legend-chip'
 import { type RangeClub, rangeClubStats } from './range-clubs'
 import styles from './range-session.module.css'
 import { RangeSessionMap } from './range-session-map'
-
-const columns: readonly ShotColumn[] = [
-  { heading: 'Raw Carry', textOf: shot => formatFixed(shot.rawCarryYards, 0, 'y') },
-  { heading: 'Raw Offline', textOf: shot => formatSigned(shot.rawOfflineYards, 1, 'y') },
-  { heading: 'Carry', textOf: shot => formatFixed(shot.carryYards, 0, 'y') },
-  { heading: 'Total', textOf: shot => formatFixed(shot.totalYards, 0, 'y') },
-  { heading: 'Ball Speed', textOf: shot => formatFixed(shot.ballSpeed, 1, ' mph') },
-  { heading: 'Spin', textOf: shot => formatFixed(shot.totalSpin, 0, ' rpm') },
-  { heading: 'VLA', textOf: shot => formatFixed(shot.vla, 1, '°') },
-  { heading: 'HLA', textOf: shot => formatSigned(shot.hla, 1, '°') },
-]
 
 type RangeClubGroupProps = { group: RangeClub; roundId: string; shotSwing: ShotSwing }
 
@@ -54,7 +43,7 @@ export function RangeClubGroup({ group, roundId, shotSwing }: RangeClubGroupProp
           roundId={roundId}
           shots={shots}
           eachShot={`${name} shot`}
-          columns={columns}
+          columns={flightColumns}
           shotSwing={shotSwing}
           onEnter={setHighlighted}
           onLeave={leave}

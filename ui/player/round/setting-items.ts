@@ -1,4 +1,6 @@
 /** The settings of a round in words. What older games did not store is left out. */
+
+import { countNoun } from '../../../course/basics/word-forms'
 import type { RoundSettings } from '../../../server/types/rounds'
 import {
   gameFormatLabel,
@@ -10,7 +12,6 @@ import {
   scoringTypeLabel,
 } from '../../play/game-settings/game-settings'
 import { formatTimeOfDay } from '../../play/game-settings/time-of-day'
-import { counted } from '../shared/figures'
 
 export type SettingItem = { label: string; value: string }
 type Value = string | number | boolean | null | undefined
@@ -74,7 +75,7 @@ export function settingGroups(round: RoundSettings): { title: string; items: Set
         ['Preset', words(round.presetId)],
         ['Game Format', told(round.gameFormat, gameFormatLabel)],
         ['Scoring Type', told(round.scoringType, scoringTypeLabel)],
-        ['Holes Played', holes ? counted(holes, 'Hole') : null],
+        ['Holes Played', holes ? countNoun(holes, 'Hole') : null],
         ['Pin Selection', words(round.pinSelectionMode)],
         ['Pin Day', isDayPinSelection(round.pinSelectionMode) ? words(round.selectedPinDay) : null],
         ['Gimme Radius', told(round.gimmeRadius, gimmeRadiusLabel)],

@@ -19,12 +19,6 @@ export const formatSigned = (value: Figure, decimals = 1, suffix = ''): string =
     ? `+${formatFixed(value, decimals, suffix)}`
     : formatFixed(value, decimals, suffix)
 
-/** A club's shots are told in whole yards. */
-export const formatShotValue = (value: Figure, decimals = 0, suffix = ''): string =>
-  formatFixed(value, decimals, suffix)
-
-export const formatSignedShotValue = formatSigned
-
 /** Whole, halves upward. */
 export const formatRounded = (value: Figure, suffix = ''): string =>
   isFigure(value) ? `${Math.round(value)}${suffix}` : missing
@@ -68,9 +62,6 @@ export function handicapText(index: Figure): string | null {
 }
 
 export const formatHandicapIndex = (index: Figure): string => handicapText(index) ?? '—'
-
-export const counted = (count: number, one: string, many = `${one}s`): string =>
-  `${count} ${count === 1 ? one : many}`
 
 /** Players without a choice have always seen yards and feet. */
 export const usesImperial = (units: string | null | undefined): boolean => units !== 'metric'

@@ -1,10 +1,10 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { countNoun } from '../../../course/basics/word-forms'
 import { roundsApi } from '../../frame/api/server'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import checkboxStyles from '../../kit/checkbox.module.css'
-import { counted } from './figures'
 import { shotsChanged } from './round-queries'
 import styles from './shot-selection.module.css'
 
@@ -53,10 +53,10 @@ export function ShotSelectionToolbar({ selection }: { selection: ShotSelection }
   const { selectedIds, allSelectedIgnored, setIgnored, clear, busy, failed } = selection
   const count = selectedIds.length
   if (count === 0) return null
-  const shots = counted(count, 'selected shot').slice(`${count} `.length)
+  const shots = countNoun(count, 'selected shot').slice(`${count} `.length)
   return (
     <div role="toolbar" aria-label="Selected shots" className={styles.toolbar}>
-      <span>{`${counted(count, 'shot')} selected`}</span>
+      <span>{`${countNoun(count, 'shot')} selected`}</span>
       {failed && <span className={styles.failure}>Couldn't save. Try again.</span>}
       <Button
         size="sm"

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react'
+import { countNoun } from '../../../course/basics/word-forms'
 import { clubChartColour } from '../shared/clubs'
-import { counted } from '../shared/figures'
 import { atLeastSpan, boundsOf, type YardView, yardView } from '../shared/yard-map'
 import {
   HighlightedShot,
@@ -112,7 +112,7 @@ function ComparedClubs({ series }: { series: readonly DispersionSeries[] }) {
             />
             {label}
             <span className={styles.count}>
-              {counted(shots.filter(isDispersionShot).length, 'shot')}
+              {countNoun(shots.filter(isDispersionShot).length, 'shot')}
             </span>
           </li>
         ))}

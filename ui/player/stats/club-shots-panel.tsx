@@ -6,13 +6,8 @@ import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { Table } from '../../kit/table'
 import { meanOf, sampleDeviation } from '../shared/averages'
-import {
-  formatRounded,
-  formatShotValue,
-  formatSignedShotValue,
-  isFigure,
-  shownDate,
-} from '../shared/figures'
+import { formatRounded, isFigure, shownDate } from '../shared/figures'
+import { flightColumns } from '../shared/flight-columns'
 import { PageSteps } from '../shared/page-steps'
 import shared from '../shared/player.module.css'
 import { isCountedShot, pageOfShot } from '../shared/shot-facts'
@@ -146,17 +141,6 @@ export function ClubShotsSummary({ shots }: { shots: readonly SummaryShot[] }) {
   )
 }
 
-const columns: readonly [heading: string, textOf: (shot: ClubShot) => string][] = [
-  ['Raw Carry', shot => formatShotValue(shot.rawCarryYards, 0, 'y')],
-  ['Raw Offline', shot => formatSignedShotValue(shot.rawOfflineYards, 1, 'y')],
-  ['Carry', shot => formatShotValue(shot.carryYards, 0, 'y')],
-  ['Total', shot => formatShotValue(shot.totalYards, 0, 'y')],
-  ['Ball Speed', shot => formatShotValue(shot.ballSpeed, 1, ' mph')],
-  ['Spin', shot => formatShotValue(shot.totalSpin, 0, ' rpm')],
-  ['VLA', shot => formatShotValue(shot.vla, 1, '°')],
-  ['HLA', shot => formatSignedShotValue(shot.hla, 1, '°')],
-]
-
 type ShotsTableProps = {
   shots: readonly ClubShot[]
   onEnter: (shotId: string) => void
@@ -177,7 +161,7 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
             <th>Course</th>
             <th>Lie</th>
             <th>Swing</th>
-            {columns.map(([heading]) => (
+            {flightColumns.map(({ heading }) => (
               <th key={heading} data-number>
                 {heading}
               </th>
@@ -201,7 +185,7 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
               </td>
               <td className={shared.figure}>{lieText(shot.startSurface)}</td>
               <td className={shared.figure}>{swingLengthLabel(shot.swingLength)}</td>
-              {columns.map(([heading, textOf]) => (
+              {flightColumns.map(({ heading, textOf }) => (
                 <td key={heading} data-number className={shared.figure}>
                   {textOf(shot)}
                 </td>

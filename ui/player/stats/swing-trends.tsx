@@ -1,11 +1,12 @@
 import { useId, useMemo, useState } from 'react'
 import { Link } from 'react-router'
+import { countNoun } from '../../../course/basics/word-forms'
 import type { SwingTrendRow } from '../../../server/types/stats'
 import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { Table } from '../../kit/table'
 import { type BagLabels, clubLabelText } from '../shared/bag'
-import { counted, formatDegrees, formatRatio } from '../shared/figures'
+import { formatDegrees, formatRatio } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import { useBagLabels } from '../shared/profile-query'
 import { pageOfShot } from '../shared/shot-facts'
@@ -80,7 +81,7 @@ export function SwingTrends() {
       <div className={shared.heading}>
         <h2>Swing</h2>
         <p className={shared.note}>
-          {`Measured by your swing cameras, over your last ${counted(rows.length, 'measured shot')}.`}
+          {`Measured by your swing cameras, over your last ${countNoun(rows.length, 'measured shot')}.`}
         </p>
       </div>
       <div className={styles.cards}>
