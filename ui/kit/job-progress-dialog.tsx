@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from 'react'
+import { useEffect, useId, useRef } from 'react'
 import { Button } from './button'
 import { Dialog } from './dialog'
 import {
@@ -14,6 +14,7 @@ import {
 import styles from './job-progress-dialog.module.css'
 import { Notice } from './notice'
 import { Progress } from './progress'
+import { useNow } from './use-now'
 
 type JobViewProps = {
   jobState?: JobProgress | null
@@ -171,15 +172,4 @@ function StepRow({ step, current, now }: { step: JobStep; current: boolean; now:
       />
     </li>
   )
-}
-
-function useNow(running: boolean) {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    if (!running) return
-    setNow(Date.now())
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [running])
-  return now
 }

@@ -1,9 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useNow } from '../../kit/use-now'
 import { type GenerationStep, generationSteps } from '../../terrain/generation/generate-course'
 import styles from './generation-progress.module.css'
 import { type GenerationRun, type StepState, secondsText } from './generation-run'
-
-const clockMs = 1000
 
 export function GenerationProgressView({
   run,
@@ -11,7 +9,7 @@ export function GenerationProgressView({
   run: Exclude<GenerationRun, { phase: 'idle' }>
 }) {
   const isRunning = run.phase === 'running'
-  const clock = useClock(isRunning)
+  const clock = useNow(isRunning)
   const now = isRunning ? Math.max(clock, run.startedAt) : run.endedAt
   const steps = Object.entries(run.steps) as [GenerationStep, StepState][]
   return (
@@ -56,14 +54,4 @@ function StepRow({ label, step, now }: { label: string; step: StepState; now: nu
       )}
     </li>
   )
-}
-
-function useClock(isTicking: boolean): number {
-  const [now, setNow] = useState(() => Date.now())
-  useEffect(() => {
-    if (!isTicking) return
-    const timer = setInterval(() => setNow(Date.now()), clockMs)
-    return () => clearInterval(timer)
-  }, [isTicking])
-  return now
 }

@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
 import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
 import reading from '../../kit/hidden.module.css'
 import { Notice } from '../../kit/notice'
 import { Progress } from '../../kit/progress'
+import { useNow } from '../../kit/use-now'
 import styles from './game-opening-dialog.module.css'
 import {
   elapsedText,
@@ -101,15 +101,4 @@ function OpeningStepRow({ step, now }: { step: OpeningStep; now: number }) {
       </div>
     </li>
   )
-}
-
-function useNow(isRunning: boolean) {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    if (!isRunning) return
-    setNow(Date.now())
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [isRunning])
-  return now
 }

@@ -1,4 +1,4 @@
-import { Fragment, useEffect, useState } from 'react'
+import { Fragment, useState } from 'react'
 import { countNoun } from '../../../course/basics/word-forms'
 import type { CurrentChallenges } from '../../../server/types/challenges'
 import { Page } from '../../frame/page'
@@ -6,6 +6,7 @@ import { ReadState } from '../../frame/read-state'
 import { classNames } from '../../kit/class-names'
 import { drawableSign } from '../../kit/drawable-sign'
 import { PageHeader } from '../../kit/page-header'
+import { useNow } from '../../kit/use-now'
 import { challengeTypeLabel } from '../../play/game-settings/game-settings'
 import shared from '../shared/player.module.css'
 import { ChallengeLeaderboard } from './challenge-board'
@@ -19,7 +20,8 @@ import { StandingsTable } from './standings-table'
 export function ChallengesPage() {
   const current = useCurrentChallenges()
   const { data } = current
-  const now = useMinuteClock()
+  // For texts that tell how much time is left.
+  const now = useNow(true, minuteMs)
   const challenges = data?.challenges ?? []
   const weekly = challenges.filter(({ closesAt }) => closesAt)
   const always = challenges.filter(({ closesAt }) => !closesAt)
@@ -63,16 +65,6 @@ export function ChallengesPage() {
 }
 
 const minuteMs = 60_000
-
-/** For texts that tell how much time is left. */
-function useMinuteClock(): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), minuteMs)
-    return () => clearInterval(timer)
-  }, [])
-  return now
-}
 
 type Named = { icon?: string | null; name: string; courseName: string | null }
 

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import reading from '../../kit/hidden.module.css'
 import { Progress } from '../../kit/progress'
+import { useNow } from '../../kit/use-now'
 import type { BringPhase } from './bring-assets'
 import styles from './bring-ue5-assets-panel.module.css'
 import { bringStepIndex, bringSteps, formatElapsed } from './bring-words'
@@ -60,11 +60,6 @@ function phaseText({ step, done, total, what }: BringPhase) {
   }
 }
 
-function Elapsed({ since }: { since: number }) {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [])
-  return <p className={styles.time}>{`Running for ${formatElapsed(now - since)}`}</p>
-}
+const Elapsed = ({ since }: { since: number }) => (
+  <p className={styles.time}>{`Running for ${formatElapsed(useNow() - since)}`}</p>
+)

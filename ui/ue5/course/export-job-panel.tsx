@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
+import { useNow } from '../../kit/use-now'
 import {
   type ExportJob,
   type ExportJobStep,
@@ -15,7 +15,7 @@ const stepMarks = { completed: '✓', running: '▸', pending: '·' }
 /** Where the export is, or how the last one ended. */
 export function ExportJobPanel({ job, onCancel }: { job: ExportJob; onCancel: () => void }) {
   const { steps, log, busy, error } = job
-  const now = useSeconds(busy)
+  const now = useNow(busy)
   return (
     <>
       <section className={styles.job} aria-label="Export">
@@ -57,16 +57,4 @@ export function ExportJobPanel({ job, onCancel }: { job: ExportJob; onCancel: ()
 function durationOf({ status, startedAt, durationMs }: ExportJobStep, now: number) {
   if (status === 'running' && startedAt !== undefined) return Math.max(0, now - startedAt)
   return status === 'completed' ? durationMs : undefined
-}
-
-/** The time, told anew every second while somebody waits. */
-function useSeconds(isRunning: boolean): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    setNow(Date.now())
-    if (!isRunning) return
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [isRunning])
-  return now
 }
