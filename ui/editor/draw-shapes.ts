@@ -1,7 +1,9 @@
 /** Placing the points of a new shape, and finishing it. */
+
 import { clampToBox } from '../../course/geometry/canvas-geometry'
 import type { Point } from '../../course/geometry/point'
 import type { LayoutFeature, RenderType } from '../../course/layout/records'
+import { toggled } from '../kit/toggled'
 import { pointDistance } from './canvas/hit-tests'
 import { isOutlineSurface } from './canvas/surface-kinds'
 import { visibilityGroupOf } from './canvas/visibility-groups'
@@ -11,7 +13,6 @@ import type { SplineEditorState } from './editor-state'
 import { outerCanvasSize } from './initial-state'
 import { newShape } from './new-shape'
 import { requestShapeDelete } from './shape-deletion'
-import { toggled } from './shown-shapes'
 
 export const leastPoints: Record<RenderType, number> = { point: 1, line: 2, polygon: 3 }
 

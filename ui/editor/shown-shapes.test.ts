@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { toggled } from '../kit/toggled'
 import { layer, shape } from './shapes.fixture'
-import { initialVisibility, rememberShown, showNewSteps, toggled } from './shown-shapes'
+import { initialVisibility, rememberShown, showNewSteps } from './shown-shapes'
 
 const green = shape('green', { surface: 'green' })
 const house = shape('house', { surface: 'houses' })

@@ -69,13 +69,6 @@ function withAll<T>(set: ReadonlySet<T>, added: readonly T[]): ReadonlySet<T> {
   return added.every(entry => set.has(entry)) ? set : new Set([...set, ...added])
 }
 
-export function toggled<T>(set: ReadonlySet<T>, entry: T, isIn: boolean): ReadonlySet<T> {
-  const next = new Set(set)
-  if (isIn) next.add(entry)
-  else next.delete(entry)
-  return next
-}
-
 const idsOfDocument = perRecord(
   ({ features }: EditorDocument) => new Set(features.map(({ id }) => id)),
 )

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
+import { toggled } from '../kit/toggled'
 import { useEditorScreen } from './editor-screen'
 import { patch } from './editor-session'
 import { useEditorSession } from './editor-session-context'
@@ -7,7 +8,6 @@ import { useEditorState } from './editor-store'
 import { ShapesList } from './panels/shapes-list'
 import { selectedIds } from './reducer/reducer-parts'
 import { showShape } from './show-shape'
-import { toggled } from './shown-shapes'
 
 /** The list of a step's shapes; a pick there brings the shape into view. */
 export function StepShapes() {

@@ -3,6 +3,7 @@
 import { type ComponentProps, useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
 import checkbox from '../kit/checkbox.module.css'
+import { toggled } from '../kit/toggled'
 import { visibilityGroupOf, visibilityGroups } from './canvas/visibility-groups'
 import type { StepGroup } from './editor-inputs'
 import { patch } from './editor-session'
@@ -10,7 +11,6 @@ import { useEditorSession } from './editor-session-context'
 import { useRestingEditorState } from './editor-store'
 import { FoldingPanel } from './folding-panel'
 import { useKeptState } from './panels/use-kept-state'
-import { toggled } from './shown-shapes'
 import styles from './spline-editor.module.css'
 
 type VisibilityBoxProps = Pick<ComponentProps<typeof FoldingPanel>, 'tour' | 'hints' | 'children'>

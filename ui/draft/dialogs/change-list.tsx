@@ -8,6 +8,7 @@ import {
   type ShapeSelection,
 } from '../../../course/draft/list/change-list'
 import { onFirstClick } from '../../kit/second-click'
+import { toggled } from '../../kit/toggled'
 import styles from './change-list.module.css'
 
 /** What the buttons say that take changes back. */
@@ -39,12 +40,7 @@ export function useFoldState() {
   const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
   return {
     isOpen: (groupId: string) => !folded.has(groupId),
-    toggle: (groupId: string) =>
-      setFolded(before => {
-        const next = new Set(before)
-        if (!next.delete(groupId)) next.add(groupId)
-        return next
-      }),
+    toggle: (groupId: string) => setFolded(before => toggled(before, groupId)),
   }
 }
 

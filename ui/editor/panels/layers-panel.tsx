@@ -1,4 +1,5 @@
 /** The layers of shapes, and under each unfolded one its shapes; what is drawn on top first. */
+
 import {
   type ComponentProps,
   type MouseEvent,
@@ -13,6 +14,7 @@ import { newLayerId } from '../../../course/layout/provisional-ids'
 import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import { Button } from '../../kit/button'
 import { onRemoveClick } from '../../kit/second-click'
+import { toggled } from '../../kit/toggled'
 import { HelpHeading } from '../../map/help-popover'
 import { useEditorScreen } from '../editor-screen'
 import { useEditorState, useRestingEditorState, useSplineEditor } from '../editor-store'
@@ -91,12 +93,7 @@ function LayerList({ layers, unfolded, changeUnfolded }: LayerListProps) {
     [changeUnfolded],
   )
   const fold = useCallback(
-    (id: string) =>
-      changeUnfolded(before => {
-        const next = new Set(before)
-        if (!next.delete(id)) next.add(id)
-        return next
-      }),
+    (id: string) => changeUnfolded(before => toggled(before, id)),
     [changeUnfolded],
   )
   const { hover, handlers } = useLayerDrag(dispatch, unfold)

@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import checkbox from '../../kit/checkbox.module.css'
+import { toggled } from '../../kit/toggled'
 import { FoldingPanel } from '../folding-panel'
 import { originLabel, type ShapeGroup, type ShapeListRow, shapeListRows } from './shape-list-rows'
 import styles from './shapes-list.module.css'
@@ -75,11 +76,7 @@ function FoundShapes({
   const first = Math.max(0, Math.floor(offset / shapeRowHeight) - shapeRowOverscan)
   const end = Math.ceil((offset + shownHeight) / shapeRowHeight) + shapeRowOverscan
 
-  const fold = (id: string) => {
-    const next = new Set(folded)
-    if (!next.delete(id)) next.add(id)
-    onSearch({ find, folded: next })
-  }
+  const fold = (id: string) => onSearch({ find, folded: toggled(folded, id) })
   const draw = (row: ShapeListRow) =>
     row.kind === 'group' ? (
       <GroupRow row={row} isFinding={find.trim() !== ''} onFold={() => fold(row.group.id)} />

@@ -5,6 +5,7 @@ import { roundsApi } from '../../frame/api/server'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import checkboxStyles from '../../kit/checkbox.module.css'
+import { toggled } from '../../kit/toggled'
 import { shotsChanged } from './round-queries'
 import styles from './shot-selection.module.css'
 
@@ -30,12 +31,7 @@ export function useShotSelection(roundId: string, shots: readonly Selectable[]) 
   return {
     selectedIds,
     isSelected: (id: string) => picked.has(id),
-    toggle: (id: string) =>
-      pick(before => {
-        const next = new Set(before)
-        if (!next.delete(id)) next.add(id)
-        return next
-      }),
+    toggle: (id: string) => pick(before => toggled(before, id)),
     allSelected,
     toggleAll: () => (allSelected ? clear() : pick(new Set(shots.map(({ id }) => id)))),
     clear,

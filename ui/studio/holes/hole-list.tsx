@@ -13,6 +13,7 @@ import type { DirectoryHoleLayout } from '../../../server/types/directory-course
 import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
+import { toggled } from '../../kit/toggled'
 import { HelpPopover } from '../../map/help-popover'
 import { SidebarFoldButton } from '../../map/studio-sidebar'
 import { layoutElementColour } from './element-colour'
@@ -80,12 +81,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
     [tees, teeColors],
   )
   const toggle = useCallback(
-    (holeNumber: number) =>
-      setExpanded(before => {
-        const others = new Set(before)
-        if (!others.delete(holeNumber)) others.add(holeNumber)
-        return others
-      }),
+    (holeNumber: number) => setExpanded(before => toggled(before, holeNumber)),
     [],
   )
   const configured = holes.filter(({ elements }) => elements.length > 0).length
