@@ -11,6 +11,7 @@ import { useHostJobs } from '../../frame/host-job'
 import { ReadState } from '../../frame/read-state'
 import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
 import { Button } from '../../kit/button'
+import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Dialog } from '../../kit/dialog'
 import { ErrorState } from '../../kit/error-state'
 import { Notice } from '../../kit/notice'
@@ -215,26 +216,19 @@ function CoursePage({ projectId, step, onStep }: Ue5CoursePageProps) {
         <PublishedVersionsBox projectId={projectId} published={published} isBusy={isBusy} />
       )}
       {zipToDelete && (
-        <Dialog
+        <ConfirmDialog
           open
-          size="sm"
-          layer="confirm"
-          role="alertdialog"
           title="Delete Package"
-          footer={
-            <>
-              <Button onClick={() => setZipToDelete(null)}>Cancel</Button>
-              <Button variant="danger" onClick={() => deleteZip(zipToDelete)}>
-                Delete
-              </Button>
-            </>
-          }
+          confirmLabel="Delete"
+          destructive
+          onConfirm={() => deleteZip(zipToDelete)}
+          onCancel={() => setZipToDelete(null)}
         >
           <p>
             Delete <b className={styles.file}>{zipToDelete.fileName}</b>? This removes the exported
             package from disk. You can re-export it from UE5 if you need it again.
           </p>
-        </Dialog>
+        </ConfirmDialog>
       )}
       {pluginToDelete && (
         <Dialog
