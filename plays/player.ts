@@ -12,6 +12,7 @@ import {
 import { shapeRowNamer } from '../course/draft/list/shape-rows'
 import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/undo/edit-notes'
 import { treeIdAt } from '../course/sources/trees/tree-tile-grid'
+import type { CourseVersion } from '../server/types/course-history'
 import { changesOfGone } from '../ui/draft/changes-of-gone'
 import { layerChangesIn } from '../ui/studio/map/drafted-course'
 import { expectAnswered, expectJoined, expectSame } from './expect-same'
@@ -80,7 +81,7 @@ export async function playerAt(
   let editor = createMapEditor(studio)
   let isReloaded = false
   /** What the course was before each submit. */
-  const versions: { before: Shown; id: string }[] = []
+  const versions: { before: Shown; version: CourseVersion }[] = []
 
   const listed = () =>
     draftGroups(studio.draft(), shapeRowNamer()).flatMap(({ rows }) =>
@@ -211,7 +212,7 @@ export async function playerAt(
         }
         if (!error) {
           const { items } = await line.history.versions(courseId)
-          versions.push({ before, id: items[0]!.changesetId })
+          versions.push({ before, version: items[0]! })
           const views = [base, wanted, before] as const
           const now = await courseAt(server, courseId)
           expectJoined(tries > 0 ? 'submitted after an answer' : 'submitted', views, now, 'nobody')
@@ -242,8 +243,16 @@ export async function playerAt(
     },
 
     async revertAll() {
-      for (const { before, id } of versions.toReversed()) {
-        const { refused } = await line.history.putBackVersion(courseId, id)
+      const { putBackChanges, putBackVersion } = line.history
+      for (const { before, version } of versions.toReversed()) {
+        const { changesetId, changes } = version
+        // Tees may have each other's names, and outlines were kept as they lay before the map was lined up.
+        const isWhole =
+          changes.length % 2 === 1 ||
+          changes.some(({ table }) => ['tees', 'course.surveyOffset'].includes(table))
+        const single = isWhole ? [] : changes.toReversed()
+        for (const { id } of single) await putBackChanges(courseId, [id])
+        const { refused } = await putBackVersion(courseId, changesetId)
         if (refused.length > 0) throw new Error('A version can not be put back')
         expectSame('put back', before, await courseAt(server, courseId))
       }
