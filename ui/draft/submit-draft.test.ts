@@ -150,7 +150,9 @@ test('what is submitted was saved in the same words, by which other windows know
     read().setDraft({ table: 'holes', rowId: `newhole:${hole}`, field: 'par', value: 3 })
   store.setCard({ ...card, holes: [] })
   setPar(1)
-  await vi.waitFor(() => expect(saved).toHaveLength(1))
+  store.saveNow()
+  await store.whenSaved()
+  expect(saved).toHaveLength(1)
   // Another window submits that, and the card has both holes by then.
   await client.submitChangeset('c1', { baseRevision: '7', changes: [] }, 'other')
   page.readAgain = async () => {
