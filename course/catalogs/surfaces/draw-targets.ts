@@ -2,11 +2,11 @@
 import { isPlainObject } from '../json-value'
 import { groundBandSurfaces } from './ground-settings'
 import {
-  type LayerDraw,
   type LayerGeometry,
   type LayerKind,
   layerKinds,
   pointsValue,
+  type ShapeTarget,
 } from './layer-kinds'
 import type { SourceSlot } from './source-slots'
 
@@ -18,23 +18,6 @@ const renderTypes = { ring: 'polygon', line: 'line', point: 'point' } as const s
 export type DrawnAs = (typeof renderTypes)[LayerGeometry]
 
 export type DrawChoice = { surface: string; label: string; renderType: DrawnAs }
-
-/** What is drawn into a slot when the entry names no surface. */
-const slotSurfaces: Partial<Record<SourceSlot, string>> = {
-  'osmGolf.greens': 'green',
-  'osmGolf.tees': 'tee',
-  'osmGolf.fairways': 'fairway',
-  'osmGolf.bunkers': 'sand',
-  'osmCtx.waterRings': 'lake',
-  'osmCtx.waterwayLines': 'river',
-  'osmCtx.osmForestRings': 'trees',
-  'osmCtx.osmTreePoints': 'trees',
-  'osmCtx.houseRings': 'houses',
-  'osmGolf.pathLines': 'path',
-  'osmCtx.roadLines': 'road',
-  'osmGolf.courseBoundary': 'out_of_bounds',
-  'osmGolf.roughs': 'rough',
-}
 
 const golfSlotSurfaces: ReadonlyMap<string, string> = new Map([
   ['osmGolf.greens', 'green'],
@@ -51,68 +34,43 @@ export const golfSlotOfSurface: ReadonlyMap<string, SourceSlot> = new Map(
   [...golfSlotSurfaces].map(([slot, surface]) => [surface, slot as SourceSlot]),
 )
 
-const drawnSurfaceOf = ({ surface, slot }: LayerDraw) => surface ?? slotSurfaces[slot]
-
 /** The choices of one kind; the band that the course's ground is made of comes first. */
 export function drawChoicesOf(
   { draw }: LayerKind,
   ground: 'parkland' | 'desert' = 'parkland',
 ): DrawChoice[] {
-  const choices = draw.flatMap((entry): DrawChoice[] => {
-    const surface = drawnSurfaceOf(entry)
-    const { label, geometry } = entry
-    return surface ? [{ surface, label, renderType: renderTypes[geometry] }] : []
-  })
+  const choices = draw.map(({ surface, label, geometry }) => ({
+    surface,
+    label,
+    renderType: renderTypes[geometry],
+  }))
   const band = ground === 'desert' ? 'desert' : 'deep_rough'
   const first = choices.find(({ surface }) => surface === band)
   return first ? [first, ...choices.filter(choice => choice !== first)] : choices
 }
 
-const ringTarget = (slot: SourceSlot, label: string): LayerDraw => ({
-  geometry: 'ring',
-  slot,
-  label,
-  value: pointsValue,
-})
+const drawTargets = layerKinds.flatMap(({ draw }) => draw)
 
-const drawTargets: readonly (readonly [surface: string, target: LayerDraw])[] = [
-  ...layerKinds.flatMap(({ draw }) =>
-    draw.flatMap((entry): [string, LayerDraw][] => {
-      const surface = drawnSurfaceOf(entry)
-      return surface ? [[surface, entry]] : []
-    }),
-  ),
-  ['rough', ringTarget('osmGolf.roughs', 'Rough')],
-  ['fringe', ringTarget('osmGolf.fringes', 'Fringe')],
-]
+export const drawTargetFor = (surface: string, renderType: DrawnAs = 'polygon') =>
+  drawTargets.find(
+    target => target.surface === surface && renderTypes[target.geometry] === renderType,
+  )
 
-export function drawTargetFor(
-  surface: string,
-  renderType: DrawnAs = 'polygon',
-): LayerDraw | undefined {
-  return drawTargets.find(
-    ([drawn, { geometry }]) => drawn === surface && renderTypes[geometry] === renderType,
-  )?.[1]
-}
-
-export const parkingTierTarget: LayerDraw = {
+export const parkingTierTarget: ShapeTarget = {
   geometry: 'ring',
   slot: 'parkingTiers',
-  label: 'Car park tier',
   value: pointsId => ({ points: pointsValue(pointsId) }),
 }
 
-export const parkingRampTarget: LayerDraw = {
+export const parkingRampTarget: ShapeTarget = {
   geometry: 'ring',
   slot: 'parkingTiers',
-  label: 'Car park ramp',
   value: pointsId => ({ points: pointsValue(pointsId), ramp: true }),
 }
 
-export const pathTarget = (surface: string): LayerDraw => ({
+export const pathTarget = (surface: string): ShapeTarget => ({
   geometry: 'line',
   slot: 'osmCtx.roadLines',
-  label: 'Path',
   value: pointsId => ({ surface, points: pointsValue(pointsId) }),
 })
 

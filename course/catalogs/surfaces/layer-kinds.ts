@@ -25,21 +25,16 @@ import {
 
 export type LayerGeometry = 'ring' | 'line' | 'point'
 
-export interface LayerSlot {
-  slot: SourceSlot
+/** Where a new shape is stored, and how. */
+export interface ShapeTarget {
   geometry: LayerGeometry
-  /** Where a stored value holds its point list: it is the reference itself, or has it as a member. */
-  at: 'self' | 'points' | 'ring'
+  slot: SourceSlot
+  value: (pointsId: string, firstPoint: Point) => unknown
 }
 
-export interface LayerDraw {
-  geometry: LayerGeometry
-  slot: SourceSlot
+export interface LayerDraw extends ShapeTarget {
+  surface: string
   label: string
-  /** Without it the new shape shows with its slot's own surface. */
-  surface?: string
-  /** The value to store for a new shape. */
-  value: (pointsId: string, firstPoint: Point) => unknown
 }
 
 export interface LayerKind {
@@ -51,35 +46,40 @@ export interface LayerKind {
   /** Shapes built in one of these roles belong whatever their surface. */
   alsoRoles?: readonly string[]
   band?: keyof typeof edgeBandDefaults
-  slots: readonly LayerSlot[]
   draw: readonly LayerDraw[]
 }
 
 export const pointsValue = (pointsId: string) => ({ $pts: pointsId })
 
-const pointMember = (pointsId: string) => ({ points: pointsValue(pointsId) })
+const drawnAs =
+  (geometry: LayerGeometry) =>
+  (
+    slot: SourceSlot,
+    surface: string,
+    label: string,
+    value: LayerDraw['value'] = pointsValue,
+  ): LayerDraw => ({ geometry, slot, surface, label, value })
 
-const objectAtPoint = (_pointsId: string, point: Point) => ({ point })
+const ring = drawnAs('ring')
+const line = drawnAs('line')
+const point = drawnAs('point')
 
-const drawnSurface = (surface: string) => (pointsId: string) => ({
-  surface,
-  source: 'drawn',
+const withPoints = (fields: object) => (pointsId: string) => ({
+  ...fields,
   points: pointsValue(pointsId),
 })
 
+const objectAtPoint = (_pointsId: string, point: Point) => ({ point })
+
+const drawnSurface = (surface: string) => withPoints({ surface, source: 'drawn' })
+
 const drawnLines = lineSurfaceLabels
   .filter(({ drawn }) => drawn)
-  .map(
-    ({ surface, label }): LayerDraw => ({
-      geometry: 'line',
-      slot: 'osmCtx.infrastructureLines',
-      label,
-      surface,
-      value: drawnSurface(surface),
-    }),
+  .map(({ surface, label }) =>
+    line('osmCtx.infrastructureLines', surface, label, drawnSurface(surface)),
   )
 
-const isFence = ({ surface }: { surface?: string }) => isFenceSurface(surface ?? '')
+const isFence = ({ surface }: { surface: string }) => isFenceSurface(surface)
 
 const drawnLandcover = landcoverKinds.filter(({ drawn }) => drawn)
 
@@ -88,41 +88,26 @@ export const layerKinds: readonly LayerKind[] = [
     id: 'greens',
     label: 'Greens',
     surfaces: ['green'],
-    slots: [{ slot: 'osmGolf.greens', geometry: 'ring', at: 'self' }],
-    draw: [{ geometry: 'ring', slot: 'osmGolf.greens', label: 'Green', value: pointsValue }],
+    draw: [ring('osmGolf.greens', 'green', 'Green')],
   },
   {
     id: 'fringes',
     label: 'Fringe',
     surfaces: ['fringe'],
     alsoRoles: ['green-collar'],
-    slots: [{ slot: 'osmGolf.fringes', geometry: 'ring', at: 'self' }],
-    draw: [
-      {
-        geometry: 'ring',
-        slot: 'osmGolf.fringes',
-        label: 'Fringe',
-        surface: 'fringe',
-        value: pointsValue,
-      },
-    ],
+    draw: [ring('osmGolf.fringes', 'fringe', 'Fringe')],
   },
   {
     id: 'tees',
     label: 'Tees',
     surfaces: ['tee'],
-    slots: [{ slot: 'osmGolf.tees', geometry: 'ring', at: 'self' }],
-    draw: [{ geometry: 'ring', slot: 'osmGolf.tees', label: 'Tee', value: pointsValue }],
+    draw: [ring('osmGolf.tees', 'tee', 'Tee')],
   },
   {
     id: 'fairways',
     label: 'Fairways',
     surfaces: ['fairway'],
-    slots: [
-      { slot: 'osmGolf.fairways', geometry: 'ring', at: 'self' },
-      { slot: 'osmGolf.islands.fairways', geometry: 'ring', at: 'self' },
-    ],
-    draw: [{ geometry: 'ring', slot: 'osmGolf.fairways', label: 'Fairway', value: pointsValue }],
+    draw: [ring('osmGolf.fairways', 'fairway', 'Fairway')],
   },
   {
     id: 'semiRough',
@@ -130,72 +115,39 @@ export const layerKinds: readonly LayerKind[] = [
     surfaces: ['semi_rough'],
     roles: ['fairway-semi-rough', 'semi-rough'],
     band: 'semiRoughs',
-    slots: [{ slot: 'osmGolf.semiRoughs', geometry: 'ring', at: 'points' }],
-    draw: [
-      {
-        geometry: 'ring',
-        slot: 'osmGolf.semiRoughs',
-        label: 'Semi-rough',
-        surface: 'semi_rough',
-        value: pointMember,
-      },
-    ],
+    draw: [ring('osmGolf.semiRoughs', 'semi_rough', 'Semi-rough', withPoints({}))],
   },
   {
     id: 'bunkers',
     label: 'Bunkers',
     surfaces: ['sand'],
-    slots: [{ slot: 'osmGolf.bunkers', geometry: 'ring', at: 'self' }],
-    draw: [{ geometry: 'ring', slot: 'osmGolf.bunkers', label: 'Bunker', value: pointsValue }],
+    draw: [ring('osmGolf.bunkers', 'sand', 'Bunker')],
   },
   {
     id: 'water',
     label: 'Water',
     surfaces: ['lake', 'river', 'ocean', 'hazard'],
     alsoRoles: ['water-island'],
-    slots: [
-      { slot: 'osmCtx.waterRings', geometry: 'ring', at: 'self' },
-      { slot: 'osmCtx.waterwayLines', geometry: 'line', at: 'points' },
-      { slot: 'osmGolf.hazards', geometry: 'ring', at: 'ring' },
-      { slot: 'osmCtx.waterIslandRings', geometry: 'ring', at: 'self' },
-    ],
     draw: [
-      { geometry: 'ring', slot: 'osmCtx.waterRings', label: 'Pond or lake', value: pointsValue },
-      {
-        geometry: 'line',
-        slot: 'osmCtx.waterwayLines',
-        label: 'Stream',
-        value: pointsId => ({
-          surface: 'river',
-          kind: 'stream',
-          points: pointsValue(pointsId),
-          tags: { waterway: 'stream' },
-        }),
-      },
+      ring('osmCtx.waterRings', 'lake', 'Pond or lake'),
+      line('osmCtx.waterwayLines', 'river', 'Stream', pointsId => ({
+        surface: 'river',
+        kind: 'stream',
+        points: pointsValue(pointsId),
+        tags: { waterway: 'stream' },
+      })),
     ],
   },
   {
     id: 'boundary',
     label: 'Out of bounds',
     surfaces: ['out_of_bounds', 'course_area'],
-    slots: [
-      { slot: 'osmGolf.courseBoundary', geometry: 'ring', at: 'self' },
-      { slot: 'osmGolf.otherBoundaries', geometry: 'ring', at: 'self' },
-    ],
-    draw: [
-      {
-        geometry: 'ring',
-        slot: 'osmGolf.courseBoundary',
-        label: 'Out-of-bounds line',
-        value: pointsValue,
-      },
-    ],
+    draw: [ring('osmGolf.courseBoundary', 'out_of_bounds', 'Out-of-bounds line')],
   },
   {
     id: 'trees',
     label: 'Trees & rocks',
     surfaces: ['trees', 'rocks', 'dirt'],
-    slots: [],
     draw: [],
   },
   {
@@ -204,103 +156,52 @@ export const layerKinds: readonly LayerKind[] = [
     surfaces: ['pine_straw'],
     roles: ['ground-band'],
     alsoRoles: ['tree-ground', 'stored-tree-ground'],
-    slots: [
-      { slot: 'groundBands', geometry: 'ring', at: 'points' },
-      { slot: 'treeGroundBands', geometry: 'ring', at: 'points' },
-    ],
-    draw: [
-      {
-        geometry: 'ring',
-        slot: 'groundBands',
-        label: 'Pine straw',
-        surface: 'pine_straw',
-        value: pointsId => ({ surface: 'pine_straw', points: pointsValue(pointsId) }),
-      },
-    ],
+    draw: [ring('groundBands', 'pine_straw', 'Pine straw', withPoints({ surface: 'pine_straw' }))],
   },
   {
     id: 'rough',
     label: 'Rough',
     surfaces: ['rough'],
     roles: ['golf-area', 'rough-band', 'ground-band'],
-    slots: [
-      { slot: 'osmGolf.roughs', geometry: 'ring', at: 'self' },
-      { slot: 'groundBands', geometry: 'ring', at: 'points' },
-    ],
-    draw: [{ geometry: 'ring', slot: 'osmGolf.roughs', label: 'Rough', value: pointsValue }],
+    draw: [ring('osmGolf.roughs', 'rough', 'Rough')],
   },
   {
     id: 'native',
     label: 'Deep rough',
     surfaces: ['deep_rough', 'desert', 'rough'],
     roles: ['native-band', 'ground-band'],
-    slots: [{ slot: 'groundBands', geometry: 'ring', at: 'points' }],
-    draw: nativeBandSurfaces.map(surface => ({
-      geometry: 'ring',
-      slot: 'groundBands',
-      label: roughSurfaceLabels[surface],
-      surface,
-      value: pointsId => ({ surface, points: pointsValue(pointsId) }),
-    })),
+    draw: nativeBandSurfaces.map(surface =>
+      ring('groundBands', surface, roughSurfaceLabels[surface], withPoints({ surface })),
+    ),
   },
   {
     id: 'houses',
     label: 'Buildings',
     surfaces: ['houses', 'house_footprint', 'landmark'],
-    slots: [{ slot: 'osmCtx.houseRings', geometry: 'ring', at: 'points' }],
     draw: [
-      {
-        geometry: 'ring',
-        slot: 'osmCtx.houseRings',
-        label: 'Building',
-        value: pointsId => ({
-          points: pointsValue(pointsId),
-          type: 'house',
-          source: 'yes',
-          tags: { building: 'yes' },
-        }),
-      },
-      {
-        geometry: 'point',
-        slot: 'osmCtx.landmarks',
-        label: 'Object',
-        surface: 'library_object',
-        value: objectAtPoint,
-      },
-      {
-        geometry: 'ring',
-        slot: 'osmCtx.landmarks',
-        label: 'Object scatter',
-        surface: 'library_object_scatter',
-        value: objectAtPoint,
-      },
-      {
-        geometry: 'line',
-        slot: 'osmCtx.landmarks',
-        label: 'Object row',
-        surface: 'library_object_row',
-        value: objectAtPoint,
-      },
+      ring('osmCtx.houseRings', 'houses', 'Building', pointsId => ({
+        points: pointsValue(pointsId),
+        type: 'house',
+        source: 'yes',
+        tags: { building: 'yes' },
+      })),
+      point('osmCtx.landmarks', 'library_object', 'Object', objectAtPoint),
+      ring('osmCtx.landmarks', 'library_object_scatter', 'Object scatter', objectAtPoint),
+      line('osmCtx.landmarks', 'library_object_row', 'Object row', objectAtPoint),
     ],
   },
   {
     id: 'landcover',
     label: 'Land cover',
     surfaces: [...landcoverSurfaces, ...drawnLandcover.map(({ kind }) => kind)],
-    slots: [{ slot: 'osmCtx.landcoverRings', geometry: 'ring', at: 'points' }],
-    draw: drawnLandcover.map(({ kind, label }) => ({
-      geometry: 'ring',
-      slot: 'osmCtx.landcoverRings',
-      label,
-      surface: kind,
-      value: drawnSurface(kind),
-    })),
+    draw: drawnLandcover.map(({ kind, label }) =>
+      ring('osmCtx.landcoverRings', kind, label, drawnSurface(kind)),
+    ),
   },
   {
     id: 'fences',
     label: 'Fences',
     surfaces: fenceSurfaces,
-    slots: [{ slot: 'osmCtx.infrastructureLines', geometry: 'line', at: 'points' }],
     draw: drawnLines.filter(isFence),
   },
   {
@@ -323,36 +224,17 @@ export const layerKinds: readonly LayerKind[] = [
       ]),
     ],
     alsoRoles: ['parking-tier', 'stored-parking-tier'],
-    slots: [
-      { slot: 'osmCtx.roadLines', geometry: 'line', at: 'points' },
-      { slot: 'osmGolf.pathLines', geometry: 'line', at: 'self' },
-      { slot: 'parkingTiers', geometry: 'ring', at: 'points' },
-      { slot: 'osmCtx.bridges', geometry: 'line', at: 'points' },
-      { slot: 'osmCtx.landcoverRings', geometry: 'ring', at: 'points' },
-      { slot: 'osmCtx.infrastructureLines', geometry: 'line', at: 'points' },
-    ],
     draw: [
-      { geometry: 'line', slot: 'osmGolf.pathLines', label: 'Cart path', value: pointsValue },
-      {
-        geometry: 'line',
-        slot: 'osmCtx.roadLines',
-        label: 'Road',
-        value: pointsId => ({
-          surface: 'street',
-          points: pointsValue(pointsId),
-          tags: { highway: 'residential' },
-        }),
-      },
+      line('osmGolf.pathLines', 'path', 'Cart path'),
+      line('osmCtx.roadLines', 'road', 'Road', pointsId => ({
+        surface: 'street',
+        points: pointsValue(pointsId),
+        tags: { highway: 'residential' },
+      })),
       ...pavingSurfaces
         .filter(({ drawn }) => drawn)
-        .map(
-          ({ surface, label }): LayerDraw => ({
-            geometry: 'ring',
-            slot: 'osmCtx.landcoverRings',
-            label,
-            surface,
-            value: drawnSurface(surface),
-          }),
+        .map(({ surface, label }) =>
+          ring('osmCtx.landcoverRings', surface, label, drawnSurface(surface)),
         ),
       ...drawnLines.filter(line => !isFence(line)),
     ],

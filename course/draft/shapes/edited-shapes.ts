@@ -20,7 +20,7 @@ import {
 } from '../../catalogs/surfaces/draw-targets'
 import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
 import { findGroundSetting, isGroundSetting } from '../../catalogs/surfaces/ground-settings'
-import { type LayerDraw, pointsValue } from '../../catalogs/surfaces/layer-kinds'
+import { pointsValue, type ShapeTarget } from '../../catalogs/surfaces/layer-kinds'
 import type { SourceSlot } from '../../catalogs/surfaces/source-slots'
 import { ringCentroid } from '../../geometry/canvas-geometry'
 import type { Point, Ring } from '../../geometry/point'
@@ -446,7 +446,7 @@ class ShapeEdits {
     }
   }
 
-  #newShape({ slot, geometry, value }: LayerDraw, feature: LayoutFeature): SourceEdit {
+  #newShape({ slot, geometry, value }: ShapeTarget, feature: LayoutFeature): SourceEdit {
     const unitId = this.editing.newId()
     const id = this.editing.newId()
     this.#unitOfShape.set(feature.id, unitId)
