@@ -60,6 +60,8 @@ export function findConflicts(
   baseRevision: unknown,
   changes: readonly DraftChange[],
   records: readonly (readonly HistoryRecord[])[],
+  /** Removals that make room for the same shape with another type. */
+  retyped: ReadonlySet<DraftChange>,
 ) {
   // A client that never loaded the course knows no revision, and says 0.
   const base = Number(baseRevision) || Infinity
@@ -73,7 +75,7 @@ export function findConflicts(
   const hasCell = (whole: HistoryRecord, { targetId }: HistoryRecord) =>
     rowsOf(course, whole).includes(targetId)
   /** Whoever takes a thing away stands against all who change it, whatever they change of it. */
-  const findAgainst = (record: HistoryRecord, setting: string | undefined) => {
+  const findAgainst = (record: HistoryRecord, setting: string | undefined, isRetyped: boolean) => {
     const ofThing = latestFirst.filter(
       published =>
         isSameThing(published, record) ||
@@ -82,7 +84,7 @@ export function findConflicts(
         (setting && settings.get(published.targetId ?? '') === setting),
     )
     const [last] = ofThing
-    if (!last || (isRemoval(last) && isRemoval(record))) return undefined
+    if (!last || (isRemoval(last) && isRemoval(record) && !isRetyped)) return undefined
     // Nobody knows a cell of a tee that is gone.
     if (isRemoval(last)) return hasCell(last, record) ? { ...last, after: true } : last
     if (isRemoval(record)) return last
@@ -97,7 +99,7 @@ export function findConflicts(
     const { from, value } = changes[index] as { from?: unknown; value?: unknown }
     const setting = settingOf(value)
     const against = made
-      .map(record => findAgainst(record, setting))
+      .map(record => findAgainst(record, setting, retyped.has(changes[index]!)))
       .find(found => found !== undefined)
     if (!against) return []
     const current = valueAfter(against)

@@ -131,8 +131,8 @@ function addShape(course: Course, edit: Edit<'add'>, kind: GolfShape['kind'], tr
     const stored = course.golf.find(shape => shape.id === ref?.shapeId)
     const ring = ringOf(course, ref)
     if (!ring) return
-    // The map's name for it tells which tee it is.
-    const { name, ...kept } = stored!
+    // The map's name for it tells which tee it is. Somebody may have deleted it meanwhile.
+    const { name, removed, ...kept } = stored!
     course.golf.push({ ...kept, id, kind, rings: [{ ...ring, role: 'whole' }] })
     return
   }

@@ -156,23 +156,30 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
   }
 }
 
-/** A shape that gets another type is sent as a new one with the old one's outline. */
-export function tellNewTypes(
-  records: Map<DraftChange, HistoryRecord[]>,
-  { course, traced }: Where,
-) {
+/** A shape that gets another type is sent as a new one with the old one's outline: by that, its removal. */
+export function newTypesOf(changes: readonly DraftChange[], { course, traced }: Where) {
   const removed = new Map(
-    [...records.keys()].flatMap(change => {
+    changes.flatMap(change => {
       const unit = change.op === 'remove' && storedUnit(course, traced, change.unitId)
       const outline = unit && pointListOf(unit.value)
       return outline ? [[outline, change] as const] : []
     }),
   )
-  for (const [change, added] of records) {
-    const outline = change.op === 'add' && pointListOf(change.value)
-    const old = outline && removed.get(outline)
-    if (!old) continue
-    const gone = records.get(old)!
+  return new Map(
+    changes.flatMap(change => {
+      const outline = change.op === 'add' && pointListOf(change.value)
+      const old = outline && removed.get(outline)
+      return old ? [[change, old] as const] : []
+    }),
+  )
+}
+
+export function tellNewTypes(
+  records: Map<DraftChange, HistoryRecord[]>,
+  newTypes: ReturnType<typeof newTypesOf>,
+) {
+  for (const [change, old] of newTypes) {
+    const [added, gone] = [records.get(change)!, records.get(old)!]
     const [before, after] = [gone, added].map(([record]) => record?.subject?.kind)
     const type = { table: 'directory.golf_shapes', field: 'kind', kind: 'setField', before, after }
     records.set(change, [{ ...added[0], ...type, parts: [...added, ...gone] }])

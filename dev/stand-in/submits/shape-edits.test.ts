@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
 import { layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
 import type { DraftChange, SourceEdit } from '../../../course/draft/changes/draft-change'
-import { changesToPost } from '../../../course/draft/exchange/changeset'
+import { changesToPost, withRows } from '../../../course/draft/exchange/changeset'
 import { shapeRowNamer } from '../../../course/draft/list/shape-rows'
 import type { Point } from '../../../course/geometry/point'
 import { projectSourcesToLayout } from '../../../course/layout/project-sources'
@@ -482,4 +482,21 @@ test('what a version added keeps its name once it is gone', async () => {
   expect(await toldInHistory()).toContain('Custom assets | Fairway bench | Taken off')
   const titles = (await toldInHistory(1)).map(line => line.split(' | ')[1])
   expect(titles.slice(0, 4)).toEqual(['Beach 1', 'Lake 2', 'Fairway bench', 'Lake 1'])
+})
+
+test('a new type of a shape that somebody has deleted meanwhile is asked about, and not lost', async () => {
+  const { traced, units, outlines } = await readCourse()
+  const { id: unitId, value } = units.find(({ slot }) => slot === 'osmGolf.fairways')!
+  const [outline] = outlines('osmGolf.fairways')
+  const { revision: baseRevision } = await call(`/api/directory/${courseId}/editor/draft`)
+  await submit(courseId, [{ op: 'remove', unitId }], traced)
+  const retype = (seen: object) => {
+    const added = { op: 'add', unitId: 'late', slot: 'osmGolf.bunkers', value, pointLists: [] }
+    const changes = [added, { op: 'remove', unitId, ...seen }] as DraftChange[]
+    const changeset = { baseRevision, ...withRows(changes, traced) }
+    return call(`/api/directory/${courseId}/changesets`, changeset)
+  }
+  await expect(retype({})).rejects.toThrow('"current":true')
+  await retype({ from: true })
+  expect((await readCourse()).outlines('osmGolf.bunkers')).toContainEqual(outline)
 })

@@ -12,7 +12,7 @@ import { teeBoxesGone } from './changed-card'
 import { findConflicts, findRefused } from './check-changes'
 import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draft-rules'
 import { withElementKeys } from './element-keys'
-import { historyRecords, tellNewTypes } from './history-records'
+import { historyRecords, newTypesOf, tellNewTypes } from './history-records'
 import { mergeListings } from './merges'
 import { publishVersion } from './publish-version'
 import { shapeSubjects } from './shape-subjects'
@@ -45,8 +45,10 @@ export const submitRoutes: RouteGroup = {
         }
         const records = changes.map(change => historyRecords(change, where))
         const recordsOf = new Map(changes.map((change, index) => [change, records[index]!]))
+        const newTypes = newTypesOf(changes, where)
+        const retyped = new Set<DraftChange>(newTypes.values())
         const conflicts = [
-          ...findConflicts(course, body?.baseRevision, changes, records),
+          ...findConflicts(course, body?.baseRevision, changes, records, retyped),
           ...findClubConflicts(state, course.club, changes),
         ]
         if (conflicts.length > 0) {
@@ -58,7 +60,7 @@ export const submitRoutes: RouteGroup = {
           const message = 'Some of your changes were not accepted'
           throw new Refusal(422, message, 'changeset_refused', { refused })
         }
-        tellNewTypes(recordsOf, where)
+        tellNewTypes(recordsOf, newTypes)
         const along = teeBoxesGone(course, changes)
         const gone = along.flatMap(change => historyRecords(change, where))
         changePlants(course, changes)
