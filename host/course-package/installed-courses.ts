@@ -1,5 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { dropLink } from '../files/drop-link'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
 import { courseDefinitionName } from './course-definition'
@@ -17,6 +18,7 @@ const asideName = '.installing'
  */
 export async function makePlaceAside(parentFolder: string): Promise<string> {
   const aside = join(parentFolder, asideName)
+  await dropLink(aside)
   await mkdir(aside, { recursive: true })
   return mkdtemp(join(aside, 'course-'))
 }
@@ -24,10 +26,14 @@ export async function makePlaceAside(parentFolder: string): Promise<string> {
 /** Ends every installation, also one of an ended process: its courses come back, or go for good. */
 export async function settleAside(parentFolder: string) {
   const aside = join(parentFolder, asideName)
+  await dropLink(aside)
   for (const name of await readdir(aside).catch(() => [])) {
     const place = join(aside, name)
+    const replaced = join(place, 'replaced')
     try {
-      if (await exists(join(place, 'new'))) await putBack(join(place, 'replaced'), parentFolder)
+      await dropLink(place)
+      await dropLink(replaced)
+      if (await exists(join(place, 'new'))) await putBack(replaced, parentFolder)
       await rm(place, { recursive: true, force: true })
     } catch (error) {
       console.warn(`[courses] ${place} stays for now:`, error)

@@ -125,6 +125,32 @@ test.each([
   expect((await readdir(courses)).sort()).toEqual(stands)
 })
 
+test
+  .skipIf(process.platform === 'win32')
+  .each(['.installing', '.installing/course-x', '.installing/course-x/replaced'])(
+  'a link at %s, unpacked with a course, costs nothing that it leads to',
+  async link => {
+    const game = await testGame()
+    const courses = join(game.savedDir, 'DownloadedCourses')
+    const photos = join(game.root, 'Pictures')
+    for (const name of ['new', 'replaced', 'course-x/new', 'course-x/replaced']) {
+      await game.place(join(photos, name, 'a.jpg'), '')
+    }
+    const before = await readdir(photos, { recursive: true })
+    if (link.endsWith('replaced')) await game.place(join(courses, link, '../new/a.pak'), '')
+    await mkdir(join(courses, link, '..'), { recursive: true })
+    await symlink(photos, join(courses, link))
+    await settleTestInstalls({
+      ok: true,
+      savedDir: game.savedDir,
+      projectName: '',
+      target: 'installed',
+    })
+    expect(await readdir(photos, { recursive: true })).toEqual(before)
+    expect(await readdir(courses)).toEqual([])
+  },
+)
+
 test('courses are replaced and removed though a file of theirs cannot be deleted', async ({
   skip,
 }) => {
