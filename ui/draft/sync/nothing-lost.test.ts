@@ -118,11 +118,13 @@ async function playAll(count: number, one: (seed: number) => Promise<void>) {
     await one(seed)
     // What the disk has begun, it ends.
     await pass(100)
+    const ended = Date.now()
+    // This also turns the clock back.
     vi.clearAllTimers()
     // They would keep all that they were given.
     vi.clearAllMocks()
     // By then, nobody knows of its submits any more.
-    vi.setSystemTime(Date.now() + 31 * 24 * 3_600_000)
+    vi.setSystemTime(ended + 31 * 24 * 3_600_000)
   }
 }
 
