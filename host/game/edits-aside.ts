@@ -2,13 +2,14 @@
  * A player's last edits in a game that has closed. They are put aside before the course is opened in the
  * game again, and wait until that player has it open in the studio.
  */
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { UntakenGameEdits } from '../../bridge/types/game'
 import { writeFileAtomically } from '../files/atomic-write'
 import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
 import { privateFolder } from '../files/private-folder'
+import { readJson } from '../files/read-json'
 import { resolveInside } from '../files/resolve-inside'
 import { readGameEdits, readShapeNames } from './game-edits'
 import { editsAsideFolder, liveFilePath, writeLiveFile } from './live-files'
@@ -60,7 +61,4 @@ export async function takeEditsAside(saved: GameSavedDir, aside: string, seq: nu
   return { ok: true }
 }
 
-const readAside = (path: string): Promise<UntakenGameEdits | null> =>
-  readFile(path, 'utf8')
-    .then(JSON.parse)
-    .catch(() => null)
+const readAside = (path: string) => readJson(path) as Promise<UntakenGameEdits | null | undefined>

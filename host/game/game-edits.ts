@@ -7,6 +7,7 @@ import type {
   ShapeNameInGame,
 } from '../../bridge/types/game'
 import type { OpenPathResult } from '../../bridge/types/settings'
+import { parseJson } from '../../course/catalogs/json-value'
 import { type LiveFile, liveFilePath, writeLiveFile } from './live-files'
 import type { GameSavedDir } from './saved-folder'
 
@@ -43,7 +44,7 @@ export async function readGameEdits(
   let takenSeq = 0
   const mark = await readText(liveFilePath(saved, courseId, 'editsTaken'))
   if (mark !== undefined) {
-    const taken = parseJson(mark)
+    const taken = parseJson(mark) as Json | undefined
     // Without knowing what was taken, answering would apply edits twice.
     if (taken === null || taken === undefined) return null
     takenSeq = Number(taken.seq) || 0
@@ -84,7 +85,7 @@ export async function readLiveRecord(
   file: LiveFile,
 ): Promise<Json | undefined> {
   const text = await readText(liveFilePath(saved, courseId, file))
-  return text === undefined ? undefined : parseJson(text)
+  return text === undefined ? undefined : (parseJson(text) as Json)
 }
 
 export async function readShapeNames(
@@ -97,12 +98,4 @@ export async function readShapeNames(
 
 async function readText(path: string | undefined): Promise<string | undefined> {
   return path === undefined ? undefined : readFile(path, 'utf8').catch(() => undefined)
-}
-
-function parseJson(text: string): Json | undefined {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }

@@ -1,8 +1,10 @@
-import { readFile, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherSettings, SettingsPatch } from '../../bridge/types/settings'
+import { isPlainObject } from '../../course/catalogs/json-value'
 import { writeFileAtomically } from '../files/atomic-write'
 import { nameFolder } from '../files/folder-failure'
+import { readJson } from '../files/read-json'
 
 export interface SettingsStore {
   getSettings(): Promise<LauncherSettings>
@@ -23,9 +25,6 @@ const kinds: Record<keyof LauncherSettings, 'string' | 'number'> = {
   lastKnownLon: 'number',
   lastKnownAt: 'string',
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Every operation reads the settings: one value of a wrong type would stop them all. */
 function misfit(fields: Record<string, unknown>): keyof LauncherSettings | undefined {
@@ -55,10 +54,8 @@ export function createSettingsStore(options: {
   const read = async (): Promise<LauncherSettings> => {
     // What a killed save has left.
     await rm(temporary, { force: true }).catch(() => {})
-    const stored = await readFile(path, 'utf8')
-      .then(text => JSON.parse(text) as unknown)
-      .catch(() => undefined)
-    if (!isRecord(stored)) return { ...defaults }
+    const stored = await readJson(path)
+    if (!isPlainObject(stored)) return { ...defaults }
     const fields = { ...stored }
     if (retiredFeedUrl && fields.gameFeedUrl === retiredFeedUrl) delete fields.gameFeedUrl
     for (let key = misfit(fields); key; key = misfit(fields)) delete fields[key]
@@ -82,7 +79,7 @@ export function createSettingsStore(options: {
   return {
     getSettings,
     async saveSettings(patch) {
-      if (!isRecord(patch)) throw new Error('Settings are saved as a record of named values.')
+      if (!isPlainObject(patch)) throw new Error('Settings are saved as a record of named values.')
       const wrong = misfit(patch)
       if (wrong) throw new Error(`The setting ${wrong} must be a ${kinds[wrong]}.`)
       // One after another: each patch is merged over what the one before it left.

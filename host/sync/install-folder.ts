@@ -1,6 +1,7 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { InstallState } from '../../bridge/types/sync'
+import { isPlainObject } from '../../course/catalogs/json-value'
 import { writeFileAtomically } from '../files/atomic-write'
 import { longestText } from '../network/http-request'
 import type { ContentManifest } from './content-manifest'
@@ -45,12 +46,12 @@ export function writeStoppedManifest(installDir: string, manifest: ContentManife
 
 export async function readSyncProgressFile(installDir: string): Promise<SyncProgressFile | null> {
   const record = await readJson<SyncProgressFile>(join(installDir, progressFileName))
-  if (!isRecord(record?.placed)) return null
+  if (!isPlainObject(record?.placed)) return null
   const { version, placed, added, changed } = record
   return {
     version,
     placed: keepWhere(placed, isText),
-    added: keepWhere(isRecord(added) ? added : {}, isTextList),
+    added: keepWhere(isPlainObject(added) ? added : {}, isTextList),
     changed: isTextList(changed) ? changed : [],
   }
 }
@@ -58,8 +59,6 @@ export async function readSyncProgressFile(installDir: string): Promise<SyncProg
 const isText = (value: unknown): value is string => typeof value === 'string'
 const isTextList = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every(isText)
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function keepWhere<T>(record: Record<string, unknown>, holds: (value: unknown) => value is T) {
   const kept = Object.entries(record).filter((entry): entry is [string, T] => holds(entry[1]))

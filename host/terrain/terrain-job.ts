@@ -9,11 +9,11 @@ import type {
   TerrainJobResult,
   TerrainProgress,
 } from '../../bridge/types/terrain'
+import { isPlainObject } from '../../course/catalogs/json-value'
 import { errorMessage, isLoginRefused } from '../error-message'
 import { exists } from '../files/exists'
 import { tellsOfFullDisk } from '../files/folder-failure'
 import type { TerrainEnvironment } from './environment/terrain-environment'
-import { isRecord } from './runner/marked-program'
 import {
   type ComputeProgress,
   runTerrainRunner,
@@ -41,7 +41,7 @@ export async function runTerrainJob(
   programs: TerrainPrograms,
   { signal, send }: JobOptions,
 ): Promise<TerrainJobResult> {
-  const payload: TerrainJobPayload = isRecord(given) ? given : {}
+  const payload: TerrainJobPayload = isPlainObject(given) ? given : {}
   const { contribute } = payload
   try {
     if (!contribute) throw new Error('payload.contribute is required')

@@ -4,9 +4,10 @@
  * to any file.
  */
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { exists } from '../files/exists'
+import { readJson } from '../files/read-json'
 import type { HostContext } from '../host-context'
 
 type Place = Pick<HostContext, 'userDataFolder'>
@@ -44,9 +45,7 @@ export async function clearInterruptedWork(
 ): Promise<void> {
   for (const file of await readdir(notesOf(place)).catch(() => [])) {
     const note = join(notesOf(place), file)
-    const work = await readFile(note, 'utf8')
-      .then(text => JSON.parse(text) as Work)
-      .catch(() => undefined)
+    const work = (await readJson(note)) as Work | undefined
     const since = (await stat(note).catch(() => undefined))?.mtimeMs
     // Its disk may be away for now.
     if (!work || since === undefined || !(await exists(work.project))) continue

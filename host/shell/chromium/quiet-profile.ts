@@ -1,6 +1,7 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isPlainObject, type JsonRecord } from '../../../course/catalogs/json-value'
 import { writeFileAtomically } from '../../files/atomic-write'
+import { readJson } from '../../files/read-json'
 
 /** What a browser offers to the people who use it as one, and a launcher's window must not. */
 const unwanted = {
@@ -9,16 +10,11 @@ const unwanted = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
 }
 
-type Preferences = Record<string, unknown>
-
-const isRecord = (value: unknown): value is Preferences =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-function merge(stored: Preferences, changes: Preferences): Preferences {
+function merge(stored: JsonRecord, changes: JsonRecord): JsonRecord {
   const merged = { ...stored }
   for (const [name, value] of Object.entries(changes)) {
     const before = merged[name]
-    merged[name] = isRecord(value) ? merge(isRecord(before) ? before : {}, value) : value
+    merged[name] = isPlainObject(value) ? merge(isPlainObject(before) ? before : {}, value) : value
   }
   return merged
 }
@@ -26,9 +22,7 @@ function merge(stored: Preferences, changes: Preferences): Preferences {
 /** Turns off the browser's own bubbles, such as "Save password?", before it starts. */
 export async function quietProfile(profile: string): Promise<void> {
   const path = join(profile, 'Default', 'Preferences')
-  const stored: unknown = await readFile(path, 'utf8')
-    .then(JSON.parse)
-    .catch(() => ({}))
-  const preferences = merge(isRecord(stored) ? stored : {}, unwanted)
+  const stored = await readJson(path)
+  const preferences = merge(isPlainObject(stored) ? stored : {}, unwanted)
   await writeFileAtomically(path, JSON.stringify(preferences), `${path}.launcher`)
 }

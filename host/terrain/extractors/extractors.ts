@@ -14,10 +14,10 @@ import type {
   ViewshedResult,
   WaterEdgesResult,
 } from '../../../bridge/types/terrain'
+import { isPlainObject } from '../../../course/catalogs/json-value'
 import { exists } from '../../files/exists'
 import { type ProgramEnd, runProgram } from '../../processes/run-program'
 import type { TerrainEnvironment } from '../environment/terrain-environment'
-import { isRecord } from '../runner/marked-program'
 import { removeTempDir } from '../temp-dirs'
 
 const extractors = {
@@ -121,7 +121,7 @@ export function createExtractors({
     resultFile: string,
     send: (progress: ExtractProgress) => void,
   ) {
-    if (!isRecord(course)) throw new Error('The course is passed as a GeoJSON object')
+    if (!isPlainObject(course)) throw new Error('The course is passed as a GeoJSON object')
     return inFolder(name, async (folder, start) => {
       const input = join(folder, 'course.geojson')
       await writeFile(input, JSON.stringify(course))
@@ -138,7 +138,7 @@ export function createExtractors({
   return {
     async runCrownExtract(box: GeoBox): Promise<CrownExtractResult> {
       const startedAt = performance.now()
-      const { minLon, minLat, maxLon, maxLat } = isRecord(box) ? box : ({} as GeoBox)
+      const { minLon, minLat, maxLon, maxLat } = isPlainObject(box) ? box : ({} as GeoBox)
       const corners = [minLon, minLat, maxLon, maxLat]
       if (!corners.every(Number.isFinite)) throw new Error('The box to read trees in is needed')
       return inFolder('canopy', async (folder, start) => {
@@ -183,7 +183,9 @@ export function createExtractors({
       request: ViewshedRequest,
       send: (progress: ExtractProgress) => void,
     ): Promise<ViewshedResult> {
-      const { observers, settings } = isRecord(request) ? request : ({} as Partial<ViewshedRequest>)
+      const { observers, settings } = isPlainObject(request)
+        ? request
+        : ({} as Partial<ViewshedRequest>)
       if (!Array.isArray(observers) || observers.length === 0) {
         throw new Error('There is no tee, green or fairway to measure the view from')
       }
@@ -217,7 +219,7 @@ export function createExtractors({
 }
 
 function viewshedDistances(settings: ViewshedRequest['settings']): string[] {
-  if (!isRecord(settings)) return []
+  if (!isPlainObject(settings)) return []
   const { radiusM, readableM, objectM, marginM } = settings
   return Object.entries({
     '--radius-m': radiusM,

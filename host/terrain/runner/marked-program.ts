@@ -3,6 +3,7 @@
  * a marker, then one message as JSON. Everything else they print goes to the log.
  */
 import { basename } from 'node:path'
+import { isPlainObject, parseJson } from '../../../course/catalogs/json-value'
 import { exists } from '../../files/exists'
 import { runProgram } from '../../processes/run-program'
 import type { ChildEnvironment } from '../environment/environment-layout'
@@ -72,16 +73,9 @@ export async function runMarkedProgram(options: {
 }
 
 function readMessage(json: string): TerrainRunnerMessage | undefined {
-  try {
-    const message: unknown = JSON.parse(json)
-    return isRecord(message) ? message : undefined
-  } catch {
-    return undefined
-  }
+  const message = parseJson(json)
+  return isPlainObject(message) ? message : undefined
 }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export const textOr = (value: unknown, other: string) =>
   typeof value === 'string' && value !== '' ? value : other

@@ -6,10 +6,11 @@ import type {
   TerrainJobPayload,
   TerrainProgress,
 } from '../../../bridge/types/terrain'
+import { isPlainObject } from '../../../course/catalogs/json-value'
 import { errorMessage } from '../../error-message'
 import type { ChildEnvironment } from '../environment/environment-layout'
 import { removeTempDir } from '../temp-dirs'
-import { isRecord, runMarkedProgram, type TerrainRunnerMessage, textOr } from './marked-program'
+import { runMarkedProgram, type TerrainRunnerMessage, textOr } from './marked-program'
 import { makeRunFolder, nameOwners } from './run-folder'
 
 export interface TerrainRunnerConfig {
@@ -114,14 +115,14 @@ export async function runTerrainRunner(options: {
   }
   return {
     outputDirectory: textOr(result.outputDirectory, out),
-    outputFiles: isRecord(result.outputFiles) ? result.outputFiles : {},
+    outputFiles: isPlainObject(result.outputFiles) ? result.outputFiles : {},
     minMax: result.minMax,
     outputCrs: result.outputCrs,
     warnings: texts(result.warnings),
     tmpDir,
     cachedTiles: texts(result.cachedTiles),
-    ...(isRecord(result.demFiles) && { demFiles: result.demFiles }),
-    ...(isRecord(result.datum) && { datum: result.datum }),
+    ...(isPlainObject(result.demFiles) && { demFiles: result.demFiles }),
+    ...(isPlainObject(result.datum) && { datum: result.datum }),
   }
 }
 
@@ -136,7 +137,7 @@ const texts = (value: unknown) =>
   Array.isArray(value) ? value.filter(entry => typeof entry === 'string') : []
 
 export function progressOf(progress: unknown) {
-  const { id, label, stepPercent, percent, secondary } = isRecord(progress) ? progress : {}
+  const { id, label, stepPercent, percent, secondary } = isPlainObject(progress) ? progress : {}
   return {
     stepId: textOr(id, ''),
     stepLabel: textOr(label, ''),

@@ -2,9 +2,10 @@
  * To capture a course from its pak, the editor's script empties material files of the project
  * and notes where their copies are. They must come back, however the capture ended.
  */
-import { copyFile, readdir, readFile, rm } from 'node:fs/promises'
+import { copyFile, readdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { exists } from '../../files/exists'
+import { readJson } from '../../files/read-json'
 import { requireInside } from '../../files/require-inside'
 
 const rescuesOf = (project: string) => join(project, 'Saved', 'CourseRescue')
@@ -15,9 +16,7 @@ export async function restoreMirrorFiles(
   report: (line: string) => void,
 ): Promise<void> {
   const folder = join(rescuesOf(project), plugin, 'MirrorBackup')
-  const list: unknown = await readFile(join(folder, 'backup-manifest.json'), 'utf8')
-    .then(JSON.parse)
-    .catch(() => undefined)
+  const list = await readJson(join(folder, 'backup-manifest.json'))
   if (!Array.isArray(list)) return
   let restored = 0
   let failed = 0
