@@ -2,31 +2,40 @@ import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type HostBuildConfig, readBuildConfig } from '../bridge/build-config'
 import { errorMessage } from './error-message'
+import { windowsProgram } from './processes/windows-program'
 import { ChromiumShell } from './shell/chromium/chromium-shell'
 import { showFailure } from './shell/system/show-failure'
 import { FeedUpdateService } from './shell/update-service'
 import { startHost } from './start-host'
 
 /** What `npm run package` puts in; absent when the program runs from source. */
-declare const __TESK_PACKAGE__: { version: string; buildConfig: HostBuildConfig } | undefined
+declare const __TESK_PACKAGE__: PackagedProgram | undefined
+
+interface PackagedProgram {
+  version: string
+  buildConfig: HostBuildConfig
+  resources: string[]
+}
 
 // What is printed may go to a file. On a full disk, that must not end the launcher.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
 const packaged = typeof __TESK_PACKAGE__ === 'undefined' ? undefined : __TESK_PACKAGE__
 const programFolder = dirname(fileURLToPath(import.meta.url))
-// Settings, tools and scripts are looked for in the working folder too. What lies where somebody happens to
-// start the launcher must not run.
-if (packaged) process.chdir(programFolder)
+// Tools and scripts are looked for in and beside the working folder, too. What lies where somebody happens to
+// start the launcher must not run, so a packaged one works where only the system's owner puts anything.
+if (packaged) process.chdir(process.platform === 'win32' ? windowsProgram('System32') : '/')
 const buildConfig = packaged?.buildConfig ?? readBuildConfig(process.env)
 const devServer = packaged ? undefined : process.env.TESKGOLF_DEV_SERVER
 
 const version = packaged?.version ?? process.env.npm_package_version ?? '0.0.0'
 
 const resourcesFolder = join(programFolder, packaged ? 'resources' : '../resources')
+const entry = resolve(process.argv[1] ?? '')
 const updater = new FeedUpdateService({
-  // A packaged program runs from versions/<version>/app.
-  installFolder: join(programFolder, '..', '..', '..'),
+  // A packaged program runs from versions/<version>/app. That may be a link to another disk, where other
+  // things lie beside it.
+  installFolder: resolve(entry, '..', '..', '..', '..'),
   version,
   buildConfig,
   quit: () => shell.quit(),
@@ -35,7 +44,6 @@ const updater = new FeedUpdateService({
 const isOnTrial = packaged !== undefined && process.send !== undefined
 if (packaged && !isOnTrial && (await updater.startAnother(process.argv.slice(2)))) process.exit()
 
-const entry = resolve(process.argv[1] ?? '')
 const shell = new ChromiumShell({
   bridgeScriptPath: join(programFolder, 'bridge.js'),
   updater,
@@ -51,6 +59,7 @@ const started = await startHost({
   packaged: packaged !== undefined,
   version,
   resourcesFolder,
+  ...(packaged && { shippedResources: packaged.resources }),
   page: devServer ? { devServer } : { folder: join(programFolder, 'renderer') },
   argv: process.argv.slice(1),
 }).catch(async error => {

@@ -7,6 +7,7 @@ import { initCrashReporting } from './app/crash-reporting'
 import { apiTunnelHeaderHook, installTerrainCacheHeaderHook } from './app/header-hooks'
 import { startLogShipping } from './app/log-shipping'
 import { createMainWindowOwner, type MainWindow } from './app/main-window'
+import { ownResources } from './app/own-resources'
 import { sweepOldFiles } from './files/sweep-old-files'
 import { sweepUnfinishedWrites } from './files/sweep-unfinished-writes'
 import { createHandlers } from './handlers'
@@ -28,6 +29,8 @@ export interface HostStart {
   packaged: boolean
   version: string
   resourcesFolder: string
+  /** The files in that folder that belong to a packaged program. */
+  shippedResources?: string[]
   page: ShellStart['page']
   argv: string[]
 }
@@ -61,13 +64,17 @@ export async function startHost(start: HostStart): Promise<boolean> {
   }
 
   const userDataFolder = shell.userDataFolder()
+  const { version, resourcesFolder: folder, shippedResources: files } = start
+  const resourcesFolder = files
+    ? await ownResources({ folder, version, files }, userDataFolder)
+    : folder
   const ending = new AbortController()
   const jobNotes = unheardJobNotes(userDataFolder)
   const host: HostContext = {
     identity,
     buildConfig,
     userDataFolder,
-    resourcesFolder: start.resourcesFolder,
+    resourcesFolder,
     settings: createSettingsStore({
       userDataFolder,
       defaultFeedUrl: process.env.GAME_FEED_URL || buildConfig.gameFeedUrl,

@@ -8,15 +8,15 @@ import { createHash, createPrivateKey, createPublicKey, sign } from 'node:crypto
 import {
   copyFileSync,
   createReadStream,
-  existsSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { cp } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { join, relative, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
@@ -54,20 +54,22 @@ const versionFolder = join(folder, 'versions', version)
 const app = join(versionFolder, 'app')
 rmSync(folder, { recursive: true, force: true })
 mkdirSync(app, { recursive: true })
+const resources = join(app, 'resources')
+// Links lead to folders of this machine. In some versions of Node "cpSync" keeps them even so.
+await cp(join(root, 'resources'), resources, { recursive: true, dereference: true })
+const shipped = readdirSync(resources, { recursive: true, withFileTypes: true })
+  .filter(entry => entry.isFile())
+  .map(entry => relative(resources, join(entry.parentPath, entry.name)))
 await Promise.all([
   buildNodeProgram('host/main.ts', 'host', {
     outDir: app,
-    define: { __TESK_PACKAGE__: JSON.stringify({ version, buildConfig }) },
+    define: { __TESK_PACKAGE__: JSON.stringify({ version, buildConfig, resources: shipped }) },
   }),
   buildBridgeScript(app),
   buildPages('production', join(app, 'renderer')),
 ])
 writeLicences()
 writeFileSync(join(app, 'package.json'), JSON.stringify({ type: 'module' }))
-if (existsSync(join(root, 'resources'))) {
-  // Links lead to folders of this machine. In some versions of Node "cpSync" keeps them even so.
-  await cp(join(root, 'resources'), join(app, 'resources'), { recursive: true, dereference: true })
-}
 copyRuntime()
 const target = `${process.platform}-${process.arch}`
 const channel = buildConfig.releaseChannel

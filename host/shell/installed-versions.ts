@@ -40,11 +40,17 @@ export const failureMark = (folder: string) => join(folder, 'failed')
 
 type NameFile = 'current' | 'next'
 
-export const readName = (installFolder: string, file: NameFile) =>
-  readFile(join(installFolder, file), 'utf8').then(
-    text => text.trim(),
-    () => '',
-  )
+export async function readName(installFolder: string, file: NameFile): Promise<string> {
+  const path = join(installFolder, file)
+  // Reading a pipe that somebody has put there would never end.
+  const found = await stat(path).catch(() => null)
+  return found?.isFile()
+    ? readFile(path, 'utf8').then(
+        text => text.trim(),
+        () => '',
+      )
+    : ''
+}
 
 export async function writeName(
   installFolder: string,

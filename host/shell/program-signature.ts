@@ -4,7 +4,7 @@
  */
 import { createHash, verify } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { readdir, readFile } from 'node:fs/promises'
+import { lstat, readdir, readFile } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig, ReleaseChannel } from '../../bridge/build-config'
@@ -20,6 +20,8 @@ export async function signedText(
   version: string,
   channel: ReleaseChannel,
 ): Promise<string> {
+  // Whoever the link leads to could change the version later.
+  if (!(await lstat(folder)).isDirectory()) throw new Error(`${folder} is no folder`)
   const files: string[] = []
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     if (entry.isDirectory()) continue

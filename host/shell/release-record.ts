@@ -19,7 +19,7 @@ export const releaseTarget = `${process.platform}-${process.arch}`
 export const releaseRecordName = (channel: ReleaseChannel) =>
   `launcher-${channel}-${releaseTarget}.json`
 
-const versionForm = /^\d+\.\d+\.\d+(-[0-9A-Za-z.]+)?$/
+export const versionForm = /^\d+\.\d+\.\d+(-[0-9A-Za-z.]+)?$/
 
 /** Of the key that a launcher was built with. */
 export const makersKey = (publicKey: string) =>

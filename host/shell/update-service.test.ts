@@ -1,7 +1,19 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
-import { chmod, cp, mkdir, mkdtemp, open, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import {
+  chmod,
+  cp,
+  mkdir,
+  mkdtemp,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  symlink,
+  writeFile,
+} from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -331,6 +343,11 @@ test.skipIf(process.platform === 'win32')(
     await cp(update, join(installFolder, 'versions', '9.9.9'), { recursive: true })
     expect(await isStarted('9.9.9')).toBe(false)
     expect(await isStarted('1.1.0')).toBe(true)
+    await rename(update, join(installFolder, 'elsewhere'))
+    await symlink('../elsewhere', update)
+    expect(await isStarted('1.1.0')).toBe(false)
+    await rm(update)
+    await rename(join(installFolder, 'elsewhere'), update)
     await writeFile(join(update, 'app', 'more.js'), '')
     await writeFile(join(update, 'failed'), '')
     expect(await isStarted('1.1.0')).toBe(false)
@@ -354,15 +371,19 @@ test.each([
   expect(await launcher.outcome).toBe(outcome)
 })
 
-test('the unfinished download of a killed launcher is removed, not that of another user', async () => {
+test('the unfinished download of a killed launcher is removed, but nothing of other people', async () => {
   const launcher = await install()
   const running = `update.${process.ppid}.part`
   for (const name of [running, `update.${2 ** 31 - 1}.part`]) {
     await mkdir(join(launcher.installFolder, name, 'tesk-golf'), { recursive: true })
   }
+  const holiday = `holiday.${2 ** 31 - 1}.part`
+  await writeFile(join(launcher.installFolder, holiday), '')
+  await mkdir(join(launcher.installFolder, 'versions', 'my notes'))
   await launcher.service.checkForUpdates()
   expect(await launcher.outcome).toBe('1.1.0')
-  expect(await readdir(launcher.installFolder)).toEqual(['current', running, 'versions'])
+  expect(await readdir(launcher.installFolder)).toEqual(['current', holiday, running, 'versions'])
+  expect(await launcher.versions()).toEqual(['1.0.0', '1.1.0', 'my notes'])
 })
 
 test('a downloaded update stays whole when the download of a newer one fails', async () => {

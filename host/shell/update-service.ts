@@ -33,6 +33,7 @@ import {
   type Release,
   readReleaseRecord,
   releaseRecordName,
+  versionForm,
 } from './release-record'
 import { alreadyOpen, forgetNext, tryUpdate } from './try-update'
 
@@ -126,7 +127,9 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     // Several users may share this folder.
     const staging = join(installFolder, `update.${process.pid}.part`)
     try {
-      await mkdir(staging, { recursive: true })
+      // Somebody's archive may have put links there, under the number of any process.
+      await rm(staging, { recursive: true, force: true })
+      await mkdir(staging)
       await this.#fetchArchive(
         `${buildConfig.updateFeedUrl}/${encodeURIComponent(release.archive)}`,
         release,
@@ -179,12 +182,12 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
   /** Versions from before the running one, and downloads that a newer release has overtaken. */
   async #removeOtherVersions(offered: string): Promise<void> {
     const { installFolder, version } = this.setup
-    await sweepUnfinishedWrites(installFolder)
+    await sweepUnfinishedWrites(installFolder, /^(current|next|update)\./)
     // What is ready is installed on quit, should the newer one not arrive.
     const kept = new Set([version, await readName(installFolder, 'current'), offered, this.#ready])
     const folder = join(installFolder, 'versions')
     for (const name of await readdir(folder)) {
-      if (!kept.has(name)) {
+      if (versionForm.test(name) && !kept.has(name)) {
         await rm(join(folder, name), { recursive: true, force: true }).catch(() => {})
       }
     }

@@ -23,6 +23,9 @@ export async function registerLinkScheme(
   // On macOS the application bundle's own description names its schemes.
   if (process.platform === 'darwin') return
 
+  // A line break in a folder's name would begin a line of its own in the file below.
+  if (/[\r\n]/.test(command.join() + iconPath)) return
+
   const share = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
   const folder = join(share, 'applications')
   const file = `${applicationName}.desktop`
