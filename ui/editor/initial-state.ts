@@ -11,12 +11,9 @@ export const canvasSizeOf = ({ canvasSizeMeters }: CourseCanvasAssets) =>
   Math.max(leastCanvasSize, canvasSizeMeters || usualCanvasSize)
 
 /** The side of the square of surroundings, for courses that have one. */
-export function outerCanvasSize({
-  canvasSizeMeters,
-  minMax,
-}: CourseCanvasAssets): number | undefined {
-  const size = minMax?.outer?.sizeMeters ?? 0
-  return Number.isFinite(size) && size > canvasSizeMeters ? size : undefined
+export function outerCanvasSize(assets: CourseCanvasAssets): number | undefined {
+  const size = assets.outerSizeMeters ?? 0
+  return Number.isFinite(size) && size > assets.canvasSizeMeters ? size : undefined
 }
 
 /** Where its top left corner lies on the canvas, on both axes. */

@@ -36,9 +36,8 @@ const hole = (holeNumber: number, more = {}): HoleLayout => ({
 
 test('the surroundings lie round the canvas, with their pictures', () => {
   const files = { ...canvasAssets().files, googleOverlayOuter: 'g', bingOverlayOuter: 'b' }
-  const inner = { sizeMeters: 2000, minMeters: 0, maxMeters: 1 }
-  const assets = (sizeMeters: number) =>
-    canvasAssets({ canvasSizeMeters: 2000, files, minMax: { inner, outer: { sizeMeters } } })
+  const assets = (outerSizeMeters: number) =>
+    canvasAssets({ canvasSizeMeters: 2000, outerSizeMeters, files })
   expect(viewSquareOf(assets(5000))).toEqual({ origin: -1500, extent: 5000 })
   expect(outerImageryOverlays(assets(5000))).toMatchObject([
     { id: 'bingOverlayOuter', visible: false, offsetX: -1500, scale: 2.5 },

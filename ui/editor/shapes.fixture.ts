@@ -37,14 +37,12 @@ export const layer = (id: string, ...featureIds: string[]): LayoutLayer => ({
 export const canvasAssets = (more: Partial<CourseCanvasAssets> = {}): CourseCanvasAssets => ({
   canvasSizeMeters: 1000,
   files: {
-    rawHeightmap: null,
     hillshade: null,
     googleOverlay: null,
     googleOverlayOuter: null,
     bingOverlay: null,
     bingOverlayOuter: null,
   },
-  minMax: null,
   ...more,
 })
 

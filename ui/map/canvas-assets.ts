@@ -10,20 +10,15 @@ export interface ImageryTile {
 /** What the map editor needs to know of a course's canvas. */
 export interface CourseCanvasAssets {
   canvasSizeMeters: number
-  outputCrs?: string
+  /** The side of the square of surroundings, centred on the canvas. */
+  outerSizeMeters?: number | null
   files: {
-    rawHeightmap: string | null
     hillshade: string | null
     googleOverlay: string | null
     googleOverlayOuter: string | null
     bingOverlay: string | null
     bingOverlayOuter: string | null
   }
-  minMax: {
-    inner: { sizeMeters: number; minMeters: number; maxMeters: number }
-    /** The square of surroundings, centred on the canvas. */
-    outer?: { sizeMeters: number }
-  } | null
   /** Stored tiles, which take the place of the single pictures. */
   imagery?: { googleOverlay?: ImageryTile[]; bingOverlay?: ImageryTile[] }
 }

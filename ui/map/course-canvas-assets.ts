@@ -14,30 +14,18 @@ const tileMarginM = 1000
 type Canvas = TerrainCanvas | null | undefined
 
 export function canvasAssetsOf(frame: CourseFrame, record: Canvas): CourseCanvasAssets {
-  const served = canvasForFrame(frame, record)
-  const isOwn = served === (record ?? null)
-  const { satellite } = record ?? {}
+  const isOwn = canvasForFrame(frame, record) === (record ?? null)
+  const { satellite, outerSizeMeters } = record ?? {}
   return {
     canvasSizeMeters: frame.canvasSize,
-    outputCrs: frame.outputCrs ?? undefined,
+    outerSizeMeters,
     files: {
-      rawHeightmap: served?.rawHeightmap ?? null,
       hillshade: (isOwn && record?.hillshade) || null,
       googleOverlay: satellite?.googleInner ?? null,
       googleOverlayOuter: satellite?.googleOuter ?? null,
       bingOverlay: satellite?.bingInner ?? null,
       bingOverlayOuter: satellite?.bingOuter ?? null,
     },
-    minMax: record
-      ? {
-          inner: {
-            sizeMeters: (served ?? record).canvasSizeMeters,
-            minMeters: record.minMeters,
-            maxMeters: record.maxMeters,
-          },
-          ...(record.outerSizeMeters && { outer: { sizeMeters: record.outerSizeMeters } }),
-        }
-      : null,
   }
 }
 

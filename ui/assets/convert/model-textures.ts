@@ -1,6 +1,6 @@
 /** The compressed pictures of an asset, kept within its budget. */
 import { customAssetLimits } from '../../../course/sources/map/custom-assets'
-import type { ConverterPorts, EncodedTexture, TextureKind } from './converter-ports'
+import type { ConverterPorts, TextureKind } from './converter-ports'
 import { remembered } from './remembered'
 import type { NamedPicture, SlotTexture, SolidMaterial, TextureSlot } from './solid-model'
 
@@ -63,8 +63,6 @@ export async function encodeTextures(
   }
   return { encoded, notes: notes.slice(-1), bytes: bytesOf() }
 }
-
-export type EncodedModelTexture = ModelTexture & { made: EncodedTexture }
 
 export const shrinkTextures = (textures: ModelTexture[], ports: ConverterPorts) =>
   Promise.all(

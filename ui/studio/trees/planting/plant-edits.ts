@@ -53,9 +53,6 @@ export const rockPlantKey = ({ id, lon, lat, sourceRef = null }: RockRecord): Ro
   sourceRef,
 })
 
-export const plantKey = (plant: PickedPlant): PlantKey =>
-  plant.kind === 'tree' ? treeKey(plant) : rockPlantKey(plant.rock)
-
 export const keyText = (key: PlantKey): string =>
   key.kind === 'tree'
     ? `tree ${key.id}`
