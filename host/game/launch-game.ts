@@ -13,6 +13,7 @@ import { resolveInside } from '../files/resolve-inside'
 import type { HostContext } from '../host-context'
 import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
+import { isFilledHere } from '../sync/doubt-folder'
 import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
 import { editRefusal, keepLastEdits, leftInGame, notePlayer } from './course-in-game'
 import type { GameProcesses } from './game-processes'
@@ -61,7 +62,9 @@ export async function launchGame(
   const ownExecutable = process.env.TESKGOLF_GAME_EXE?.trim()
   const found = ownExecutable
     ? existingProgram(ownExecutable)
-    : await findInstalledProgram(host, gameDir)
+    : isFilledHere(settings, gameDir)
+      ? await findInstalledProgram(host, gameDir)
+      : { error: notInstalled }
   if ('error' in found) return refuse(found.error)
   const { executable } = found
 
@@ -131,6 +134,8 @@ const clearClosedCourses = (saved: GameSavedDir, processes: GameProcesses) =>
     return ending => left === 'open' || (left === 'edits' && ofEdits.includes(ending))
   })
 
+const notInstalled = 'Game not installed yet'
+
 type FoundProgram = { executable: string } | { error: string }
 
 function existingProgram(executable: string): FoundProgram {
@@ -141,7 +146,7 @@ function existingProgram(executable: string): FoundProgram {
 
 async function findInstalledProgram({ jobs }: HostContext, gameDir: string): Promise<FoundProgram> {
   const manifest = await readInstalledManifest(gameDir)
-  if (!manifest) return { error: 'Game not installed yet' }
+  if (!manifest) return { error: notInstalled }
   if (jobs.isRunning('gameSyncJob')) {
     return { error: 'The game is being updated. Start it once that is done.' }
   }

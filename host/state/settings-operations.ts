@@ -17,6 +17,11 @@ export function registerSettings(handlers: HandlerTable, { settings }: HostConte
         throw nameFolder(error, folder)
       })
     }
-    return settings.saveSettings({ installRoot: root, ...folders })
+    const { installDir, gameInstallDir, filledFolders } = await settings.getSettings()
+    return settings.saveSettings({
+      installRoot: root,
+      ...folders,
+      filledFolders: filledFolders ?? [installDir, gameInstallDir],
+    })
   })
 }

@@ -11,10 +11,11 @@ export interface SettingsStore {
   saveSettings(patch: SettingsPatch): Promise<LauncherSettings>
 }
 
-const kinds: Record<keyof LauncherSettings, 'string' | 'number'> = {
+const kinds: Record<keyof LauncherSettings, 'string' | 'number' | 'list'> = {
   installRoot: 'string',
   installDir: 'string',
   gameInstallDir: 'string',
+  filledFolders: 'list',
   gameFeedUrl: 'string',
   enginePathOverride: 'string',
   exportOutputDir: 'string',
@@ -26,11 +27,13 @@ const kinds: Record<keyof LauncherSettings, 'string' | 'number'> = {
   lastKnownAt: 'string',
 }
 
+const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value)
+
 /** Every operation reads the settings: one value of a wrong type would stop them all. */
 function misfit(fields: Record<string, unknown>): keyof LauncherSettings | undefined {
   const keys = Object.keys(kinds) as (keyof LauncherSettings)[]
   return keys.find(
-    key => (fields[key] ?? undefined) !== undefined && typeof fields[key] !== kinds[key],
+    key => (fields[key] ?? undefined) !== undefined && kindOf(fields[key]) !== kinds[key],
   )
 }
 

@@ -40,6 +40,9 @@ export function writeInstalledManifest(installDir: string, manifest: ContentMani
   return writeJsonAtomically(join(installDir, installedManifestName), manifest)
 }
 
+export const removeInstalledManifest = (installDir: string) =>
+  rm(join(installDir, installedManifestName), { recursive: true, force: true })
+
 export function writeStoppedManifest(installDir: string, manifest: ContentManifest) {
   return writeJsonAtomically(join(installDir, scratchFolderName, stoppedManifestName), manifest)
 }

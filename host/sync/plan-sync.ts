@@ -117,7 +117,7 @@ async function findStale(installDir: string, files: ManifestFile[]): Promise<Set
     const target = join(installDir, path)
     const folder = await realpath(dirname(target)).catch(() => root)
     const isInside = resolveInside(root, join(folder, basename(target))) !== undefined
-    if (isInside || (await hashFile(target).catch(() => '')) === sha256) stale.add(path)
+    if (isInside || (await hashFile(target).catch(() => undefined)) === sha256) stale.add(path)
   }
   return stale
 }
@@ -163,18 +163,23 @@ async function settle(
       record.forget(path)
       return
     }
-    const onDisk = await hashFile(join(run.installDir, path)).catch(() => '')
-    const found = known.get(onDisk)
+    run.emitProgress('checking', { message: 'Looking over the files here', currentFile: path })
+    const onDisk = await hashFile(join(run.installDir, path)).catch(() => undefined)
+    const found = onDisk && known.get(onDisk)
     if (found) {
       const file = { ...found, path }
       left.push(file)
       run.index.setFile(file)
     }
-    // An added file that is wanted gets written anyway.
-    if (!before && plan.wanted.has(path)) return
+    const wanted = plan.wanted.get(path)
+    if (!before && wanted !== undefined) {
+      // Any other content gets written over anyway.
+      if (onDisk === wanted) record.add(path, wanted)
+      return
+    }
     if (!before) {
       // Anything but the exact content of an earlier run is the player's.
-      if (added.get(path)?.has(onDisk)) plan.stale.add(path)
+      if (onDisk && added.get(path)?.has(onDisk)) plan.stale.add(path)
       else record.forget(path)
     } else if (onDisk === before.sha256) {
       record.forget(path)

@@ -1,9 +1,16 @@
 import { loginRefusedCode } from '../../bridge/server-unreachable'
-import type { ApiAuth, InstallFolderState, SyncProgress, SyncResult } from '../../bridge/types/sync'
+import type {
+  ApiAuth,
+  InstallFolderState,
+  SyncProgress,
+  SyncResult,
+  UpdateCheck,
+} from '../../bridge/types/sync'
 import { errorMessage, isLoginRefused } from '../error-message'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { gameFolder } from '../state/folders'
+import type { SettingsStore } from '../state/settings'
 import { checkContentUpdate } from './check-content-update'
 import {
   type ContentSource,
@@ -11,6 +18,7 @@ import {
   gamePlatformName,
   projectToolingSource,
 } from './content-source'
+import { doubtFolder, isFilledHere } from './doubt-folder'
 import { readInstallState } from './install-folder'
 import { syncContent } from './sync-content'
 
@@ -44,24 +52,27 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
     }
   }
 
-  handlers.handle('getInstallState', async () =>
-    folderState((await settings.getSettings()).installDir),
-  )
+  const stateOf = async (installDir: string): Promise<InstallFolderState> => {
+    const isBelieved = isFilledHere(await settings.getSettings(), installDir)
+    const nothing = { installed: false, installedVersion: null, fileCount: 0 }
+    return { installDir, ...(isBelieved ? await readInstallState(installDir) : nothing) }
+  }
+  const check = async ({ source, installDir }: SyncTarget): Promise<UpdateCheck> => {
+    const found = await checkContentUpdate(source, installDir, host.ending)
+    const isBelieved = isFilledHere(await settings.getSettings(), installDir)
+    return isBelieved ? found : { ...found, installedVersion: null, hasUpdate: true }
+  }
+
+  handlers.handle('getInstallState', async () => stateOf((await settings.getSettings()).installDir))
   handlers.handle('getGameInstallState', async () =>
-    folderState(gameFolder(await settings.getSettings(), userDataFolder)),
+    stateOf(gameFolder(await settings.getSettings(), userDataFolder)),
   )
-  handlers.handle('checkForUpdate', async (_caller, auth) => {
-    const { source, installDir } = await project(auth)
-    return checkContentUpdate(source, installDir, host.ending)
-  })
-  handlers.handle('checkGameUpdate', async () => {
-    const { source, installDir } = await game()
-    return checkContentUpdate(source, installDir, host.ending)
-  })
+  handlers.handle('checkForUpdate', async (_caller, auth) => check(await project(auth)))
+  handlers.handle('checkGameUpdate', async () => check(await game()))
 
   handlers.handle('syncProject', (caller, auth) =>
     jobs.run(caller, { kind: 'projectSync' }, (signal, page) =>
-      sync('Plotwright', () => project(auth), {
+      sync('Plotwright', settings, () => project(auth), {
         signal,
         onProgress: progress => page.send('syncProgress', progress),
       }),
@@ -70,7 +81,7 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('syncGame', caller =>
     jobs.run(caller, { kind: 'gameSync' }, (signal, page) => {
       const onProgress = (progress: SyncProgress) => page.send('gameSyncProgress', progress)
-      return sync('game', game, {
+      return sync('game', settings, game, {
         signal,
         onProgress,
         onFailure: message => {
@@ -84,12 +95,9 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('cancelGameSync', () => jobs.cancel('gameSyncJob'))
 }
 
-async function folderState(installDir: string): Promise<InstallFolderState> {
-  return { installDir, ...(await readInstallState(installDir)) }
-}
-
 async function sync(
   what: string,
+  settings: SettingsStore,
   findTarget: () => Promise<SyncTarget>,
   job: {
     signal: AbortSignal
@@ -99,6 +107,7 @@ async function sync(
 ): Promise<SyncResult> {
   const { installDir, source } = await findTarget()
   try {
+    await takeOver(settings, installDir)
     return await syncContent(source, { installDir, ...job })
   } catch (error) {
     console.error(`[sync] ${what} sync into ${installDir} failed:`, error)
@@ -115,4 +124,13 @@ async function sync(
       ...(isLoginRefused(error) && { code: loginRefusedCode }),
     }
   }
+}
+
+/** From here on, what the folder says of itself is this launcher's word. */
+async function takeOver(settings: SettingsStore, installDir: string) {
+  const current = await settings.getSettings()
+  if (isFilledHere(current, installDir)) return
+  await doubtFolder(installDir)
+  const { filledFolders = [] } = await settings.getSettings()
+  await settings.saveSettings({ filledFolders: [...filledFolders, installDir] })
 }

@@ -1,0 +1,89 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { readBuildConfig } from '../../bridge/build-config'
+import type { RequestAnswer, RequestArgs, RequestName } from '../../bridge/operations'
+import { createHandlers } from '../handlers'
+import type { HostContext } from '../host-context'
+import { createHostJobs } from '../state/host-jobs'
+import { createSettingsStore } from '../state/settings'
+import { registerSettings } from '../state/settings-operations'
+import { noise, readTree, syncBench, textTree } from './sync.fixture'
+import { registerSync } from './sync-operations'
+
+async function launcher() {
+  const bench = await syncBench()
+  const userDataFolder = join(bench.folder, 'data')
+  const { table, call } = createHandlers()
+  const host = {
+    identity: { packaged: true },
+    buildConfig: readBuildConfig({}),
+    userDataFolder,
+    settings: createSettingsStore({
+      userDataFolder,
+      defaultFeedUrl: bench.server.url,
+      retiredFeedUrl: '',
+    }),
+    jobs: createHostJobs(),
+    ending: new AbortController().signal,
+  } as unknown as HostContext
+  registerSettings(table, host)
+  registerSync(table, host)
+  return {
+    ...bench,
+    call: <K extends RequestName>(name: K, ...args: RequestArgs<K>) =>
+      call({ send() {} }, name, args) as Promise<Awaited<RequestAnswer<K>>>,
+  }
+}
+
+const chunkSize = 1000
+const parts = (...seeds: number[]) => Buffer.concat(seeds.map(seed => noise(seed, chunkSize)))
+
+test('a game that somebody else has put together is looked over before it is played', async () => {
+  const { folder, feed, call } = await launcher()
+  const games = join(folder, 'Games')
+  const place = async (path: string, content: string | Buffer) => {
+    await mkdir(join(games, 'TeskGolf', path, '..'), { recursive: true })
+    await writeFile(join(games, 'TeskGolf', path), content)
+  }
+  const entrypoint = 'Game.sh'
+  const content = { 'Game.sh': 'run', 'a.pak': parts(1, 2, 3), 'same.pak': parts(5), 'b.pak': 'b' }
+  const manifest = await feed.publish({ version: '1', entrypoint, content, chunkSize })
+  for (const [path, bytes] of Object.entries(content)) await place(path, bytes)
+  await place('Game.sh', 'bad')
+
+  // Its own records tell of a file that a link leads to.
+  const home = join(folder, 'home')
+  await mkdir(home)
+  await writeFile(join(home, '.bashrc'), 'known')
+  await symlink(home, join(games, 'TeskGolf/Links'), 'junction')
+  const sha256 = createHash('sha256').update('known').digest('hex')
+  const path = 'Links/.bashrc'
+  const files = [...manifest.files, { path, sha256, size: 5 }]
+  await place('.qzmanifest.json', JSON.stringify({ ...manifest, files }))
+  const progress = { version: '1', placed: {}, added: { [path]: [sha256] } }
+  await place('.qzsync-progress.json', JSON.stringify(progress))
+
+  await call('setInstallLocation', games)
+  expect(await call('getGameInstallState')).toMatchObject({ installed: false })
+  expect(await call('checkGameUpdate')).toMatchObject({ installedVersion: null, hasUpdate: true })
+
+  const latest = { 'Game.sh': 'run', 'a.pak': parts(1, 2, 4), 'same.pak': parts(5) }
+  await feed.publish({ version: '2', entrypoint, content: latest, chunkSize })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(await call('syncGame')).toMatchObject({ ok: true, bytesDownloaded: 3 + chunkSize })
+  expect(await call('getGameInstallState')).toMatchObject({ installed: true })
+  expect(await readTree(join(games, 'TeskGolf'))).toEqual(textTree(latest))
+  expect(await readFile(join(home, '.bashrc'), 'utf8')).toBe('known')
+})
+
+test('a game from before install locations were noted stays installed, also after a look at another place', async () => {
+  const { folder, feed, call } = await launcher()
+  await feed.publish({ version: '1', content: { 'Game.sh': 'run' } })
+  await call('syncGame')
+  await call('setInstallLocation', join(folder, 'elsewhere'))
+  expect(await call('getGameInstallState')).toMatchObject({ installed: false })
+  await call('setInstallLocation', join(folder, 'data'))
+  expect(await call('getGameInstallState')).toMatchObject({ installed: true })
+})
