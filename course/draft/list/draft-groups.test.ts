@@ -81,13 +81,15 @@ test.each<[string, TreeEdit[], object]>([
   expect(treeEditCounts(edits)).toEqual({ ...none, ...counts })
 })
 
-test('areas of trees that are deleted or renamed are told of, though no tree counts', () => {
+test('areas of trees that are changed, deleted or renamed are told of, though no tree counts', () => {
   const edits: TreeEdit[] = [
+    { op: 'area', areaId: 'a', spacingM: 9, mix: null },
+    { op: 'area', areaId: null, ref: 'new', spacingM: 9, mix: null },
     { op: 'areaTitle', areaId: 'a', title: 'Copse' },
     { op: 'areaTitle', areaId: 'b', title: 'Grove' },
     { op: 'areaRemove', areaId: 'b' },
   ]
-  expect(areaEditsText(edits)).toBe('1 area deleted, 1 area renamed')
+  expect(areaEditsText(edits)).toBe('1 area changed, 1 area deleted, 1 area renamed')
 })
 
 const ring = (x: number): [number, number][] => [

@@ -85,16 +85,19 @@ export const editCountsText = (counts: EditCounts): string =>
     .map(kind => `${counts[kind].toLocaleString()} ${kind}`)
     .join(', ')
 
-/** No count of trees tells of areas that are deleted or renamed. */
+/** No count of trees tells what became of areas that were there before. */
 export function areaEditsText(edits: readonly TreeEdit[]): string {
-  const areasOf = (op: 'areaRemove' | 'areaTitle') =>
-    new Set(edits.flatMap(edit => (edit.op === op ? edit.areaId : [])))
-  const deleted = areasOf('areaRemove')
-  const renamed = [...areasOf('areaTitle')].filter(id => !deleted.has(id))
-  return [
-    deleted.size > 0 && `${countNoun(deleted.size, 'area')} deleted`,
-    renamed.length > 0 && `${countNoun(renamed.length, 'area')} renamed`,
+  const areasOf = (op: 'area' | 'areaRemove' | 'areaTitle') => [
+    ...new Set(edits.flatMap(edit => (edit.op === op && edit.areaId ? edit.areaId : []))),
   ]
-    .filter(Boolean)
+  const deleted = areasOf('areaRemove')
+  const isLeft = (id: string) => !deleted.includes(id)
+  const told = {
+    changed: areasOf('area').filter(isLeft),
+    deleted,
+    renamed: areasOf('areaTitle').filter(isLeft),
+  }
+  return Object.entries(told)
+    .flatMap(([word, { length }]) => (length > 0 ? `${countNoun(length, 'area')} ${word}` : []))
     .join(', ')
 }
