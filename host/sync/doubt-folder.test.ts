@@ -78,6 +78,21 @@ test('a game that somebody else has put together is looked over before it is pla
   expect(await readFile(join(home, '.bashrc'), 'utf8')).toBe('known')
 })
 
+test('nothing is installed through a link that a folder came with', async () => {
+  const { folder, feed, call } = await launcher()
+  await mkdir(join(folder, 'Games/TeskGolf'), { recursive: true })
+  const documents = join(folder, 'Documents')
+  await mkdir(documents)
+  await symlink(documents, join(folder, 'Games/TeskGolf/Content'), 'junction')
+  await feed.publish({ version: '1', content: { 'Content/Paks/a.pak': 'a' } })
+  await call('setInstallLocation', join(folder, 'Games'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const _ of ['first', 'again']) {
+    expect((await call('syncGame')).error).toContain('Content is a link that leads out of')
+  }
+  expect(await readTree(documents)).toEqual({})
+})
+
 test('a game from before install locations were noted stays installed, also after a look at another place', async () => {
   const { folder, feed, call } = await launcher()
   await feed.publish({ version: '1', content: { 'Game.sh': 'run' } })

@@ -5,6 +5,7 @@ import { addTo } from '../../course/basics/add-to'
 import { resolveInside } from '../files/resolve-inside'
 import { type ContentManifest, requireConfinedManifest } from './content-manifest'
 import {
+  doubtedVersion,
   readInstalledManifest,
   readStoppedManifest,
   removeInstalledManifest,
@@ -47,11 +48,11 @@ export async function doubtFolder(installDir: string): Promise<void> {
   }
   await rm(join(installDir, scratchFolderName), { recursive: true, force: true })
   await writeSyncProgressFile(installDir, {
-    version: '',
+    version: doubtedVersion,
     placed: {},
     added: Object.fromEntries(added),
   })
-  await writeStoppedManifest(installDir, { version: '', files })
+  await writeStoppedManifest(installDir, { version: doubtedVersion, files })
   await removeInstalledManifest(installDir)
 }
 

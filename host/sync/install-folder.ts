@@ -13,6 +13,9 @@ const progressFileName = '.qzsync-progress.json'
 export const scratchFolderName = '.qzchunks'
 export const stoppedManifestName = 'manifest.json'
 
+/** In the progress file, until the first sync of a folder that somebody else may have filled. */
+export const doubtedVersion = ''
+
 export type SyncProgressFile = {
   /** The version being installed. */
   version: string

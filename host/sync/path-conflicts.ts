@@ -21,7 +21,8 @@ export function findPathConflicts(
   return conflicts
 }
 
-function* foldersOf(path: string) {
+/** The folders around a path, but for the install folder itself. */
+export function* foldersOf(path: string) {
   for (let end = path.lastIndexOf('/'); end > 0; end = path.lastIndexOf('/', end - 1)) {
     yield path.slice(0, end)
   }
