@@ -1,17 +1,44 @@
-import { lstat } from 'node:fs/promises'
+import { lstat, realpath } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { isSharedGroup } from './shared-group'
 import { windowsOwners } from './windows-owners'
 
+/** The folders that a path leads through, as it is written and as its links lead. */
+async function foldersOnTheWay(folder: string): Promise<string[]> {
+  const folders = new Set<string>()
+  for (let at of [folder, await realpath(folder).catch(() => folder)]) {
+    for (; !folders.has(at); at = dirname(at)) folders.add(at)
+  }
+  return [...folders]
+}
+
 /**
- * Whether a folder, and each around it, belongs to this user or to the system. Any user may put one into a usual
- * place, such as the root of a disk, with programs of theirs.
+ * A folder on the way to a place that belongs neither to this user nor to the system. Any user may put one into a
+ * usual place, such as the root of a disk, with programs of theirs.
  */
-export async function belongsHere(folder: string): Promise<boolean> {
-  const folders = [folder]
-  for (let at = folder; at !== dirname(at); folders.push(at)) at = dirname(at)
+export async function findForeignFolder(
+  folder: string,
+  ownUsers = [process.getuid?.()],
+): Promise<string | undefined> {
+  const folders = await foldersOnTheWay(folder)
   if (process.platform === 'win32') {
-    return (await windowsOwners(folders)).every(owner => owner === 'here')
+    const owners = await windowsOwners(folders)
+    return folders.find((_, index) => owners[index] !== 'here')
   }
   const found = await Promise.all(folders.map(at => lstat(at)))
-  return found.every(({ uid }) => uid === 0 || uid === process.getuid?.())
+  // In some containers, the system's own folders are not root's.
+  const { uid: system } = await lstat('/')
+  return folders.find((_, index) => ![system, ...ownUsers].includes(found[index]!.uid))
+}
+
+/** A folder on the way to a place whose entries other users may exchange for theirs. */
+export async function findOpenFolder(folder: string): Promise<string | undefined> {
+  for (const at of await foldersOnTheWay(folder)) {
+    const found = await lstat(at)
+    // In a sticky folder everybody has entries of their own.
+    if (found.isSymbolicLink() || (found.mode & 0o1000) !== 0) continue
+    const isOpenToGroup = (found.mode & 0o020) !== 0 && (await isSharedGroup(found.gid))
+    if (isOpenToGroup || (found.mode & 0o002) !== 0) return at
+  }
+  return undefined
 }

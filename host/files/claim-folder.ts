@@ -1,5 +1,6 @@
-import { lstat, mkdtemp, realpath, rmdir } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { chmod, lstat, mkdtemp, rmdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { findForeignFolder, findOpenFolder } from './belongs-here'
 import { makeFolder } from './make-folder'
 import { windowsOwners } from './windows-owners'
 
@@ -11,24 +12,28 @@ export async function claimFolder(folder: string): Promise<void> {
   await makeFolder(folder)
   // Some disks give all that is on them to one user: only a new folder tells whose this user's are there.
   const probe = await mkdtemp(join(folder, '.owner-'))
-  const [own, found] = await Promise.all([lstat(probe), lstat(folder)])
-  const [ours, owner] =
-    process.platform === 'win32' ? await windowsOwners([probe, folder]) : [own.uid, found.uid]
-  await rmdir(probe)
-  if (owner !== ours && owner !== 'here') {
+  const own = await lstat(probe)
+  const foreign = await findForeign(folder, probe, own.uid).finally(() => rmdir(probe))
+  if (foreign) {
     throw new Error(
-      `${folder} belongs to another user of this computer, who could put any program there. Please choose another folder.`,
+      `${foreign} belongs to another user of this computer, who could put any program there. Please choose another folder.`,
     )
   }
   // Some disks have no rights: on them, all folders are open.
   if ((own.mode & 0o077) !== 0) return
-  for (let at = await realpath(folder); at !== dirname(at); ) {
-    at = dirname(at)
-    const { mode } = await lstat(at)
-    if ((mode & 0o1002) === 0o002) {
-      throw new Error(
-        `All users of this computer may exchange what is in ${at}, and could put any program there. Please close it to them or choose another folder.`,
-      )
-    }
+  // A copy from such a disk is open, too.
+  const { mode } = await stat(folder)
+  await chmod(folder, mode & 0o7755).catch(() => {})
+  const open = await findOpenFolder(folder)
+  if (open) {
+    throw new Error(
+      `Other users of this computer may exchange what is in ${open}, and could put any program there. Please close it to them or choose another folder.`,
+    )
   }
+}
+
+async function findForeign(folder: string, probe: string, user: number) {
+  if (process.platform !== 'win32') return findForeignFolder(folder, [process.getuid?.(), user])
+  const [ours, owner] = await windowsOwners([probe, folder])
+  return owner !== ours && owner !== 'here' ? folder : undefined
 }

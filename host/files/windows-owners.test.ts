@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { belongsHere } from './belongs-here'
+import { findForeignFolder } from './belongs-here'
 import { claimFolder } from './claim-folder'
 
 const [player, other] = ['S-1-5-21-7-1001', 'S-1-5-21-7-1002']
@@ -39,5 +39,5 @@ test.skipIf(process.platform === 'win32').each([
     () => false,
   )
   expect(await claimed).toBe(isClaimed)
-  expect(await belongsHere(join(folder, 'UE_5.8'))).toBe(isTrusted)
+  expect((await findForeignFolder(join(folder, 'UE_5.8'))) === undefined).toBe(isTrusted)
 })

@@ -6,6 +6,7 @@ import {
   mkdtemp,
   readdir,
   readFile,
+  stat,
   symlink,
   writeFile,
 } from 'node:fs/promises'
@@ -106,12 +107,25 @@ test.runIf(process.getuid?.() === 0)(
     const open = await folder()
     await chmod(open, 0o777)
     await mkdir(join(open, 'games'))
-    await expect(install(join(open, 'games'))).rejects.toThrow('All users')
+    await expect(install(join(open, 'games'))).rejects.toThrow('Other users')
 
-    // From now on nobody else can make them.
+    // Whoever owns a folder may exchange what others have in it.
+    const around = await folder()
+    await chmod(around, 0o1777)
+    await mkdir(join(around, 'games'))
+    await symlink(empty, join(around, 'link'))
+    await chown(around, nobody, nobody)
+    for (const name of ['games', 'link']) {
+      await expect(install(join(around, name))).rejects.toThrow(`${around} belongs to another`)
+    }
+
+    // From now on nobody else can make them, or write there.
+    await mkdir(join(empty, 'TeskGolf'), { recursive: true })
+    await chmod(join(empty, 'TeskGolf'), 0o777)
     for (const _ of ['first', 'again']) {
       expect(await install(empty)).toMatchObject({ gameInstallDir: join(empty, 'TeskGolf') })
     }
     expect(await readdir(empty, { recursive: true })).toEqual(['Plotwright', 'TeskGolf'])
+    expect((await stat(join(empty, 'TeskGolf'))).mode & 0o777).toBe(0o755)
   },
 )

@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/required-engine'
 import type { EngineDetection } from '../../bridge/types/ue5'
-import { belongsHere } from '../files/belongs-here'
+import { findForeignFolder } from '../files/belongs-here'
 import type { HostContext } from '../host-context'
 import { engineCandidates } from './engine-candidates'
 
@@ -45,7 +45,7 @@ export async function searchEngineCandidates(override?: string): Promise<EngineD
     const key = process.platform === 'win32' ? folder.toLowerCase() : folder
     if (tried.has(key)) continue
     const identity = await readEngineBuildVersion(folder)
-    if (identity && isFound && !(await belongsHere(folder))) {
+    if (identity && isFound && (await findForeignFolder(folder))) {
       console.warn(`[ue5] ${folder} belongs to another user, and is left out until it is chosen`)
       continue
     }
