@@ -26,7 +26,10 @@ function ownThings(views: readonly Shown[]): readonly Shown[] {
   )
   if (ofCourse.every(one => differences(one, ofCourse[0]!).length === 0)) return own
   // Most trees are of the species that the course's look gives them, and most bunkers have its lips.
-  const withoutLook = (thing: Thing) => ({ ...thing, facts: { ...thing.facts, look: undefined } })
+  const withoutLook = (thing: Thing): Thing => {
+    const { look, plantCover, ...facts } = thing.facts
+    return { ...thing, facts }
+  }
   return own.map(things => things.map(withoutLook))
 }
 
@@ -54,43 +57,41 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
     name,
     joined(base?.facts[name], mine.facts[name], theirs.facts[name]),
   ])
-  const isMoved = !sameJson(base?.points, mine.points)
-  const { points, bends, kind } = isMoved ? mine : theirs
+  const { points, bends } = sameJson(base?.points, mine.points) ? theirs : mine
+  const kind = joined(base?.kind ?? mine.kind, mine.kind, theirs.kind)
   return { ...mine, kind, points, bends, facts: Object.fromEntries(facts) }
 }
 
 /** The course as one player began with it, with that one's changes, and with those of others. */
 export type Views = readonly [base: Shown, mine: Shown, theirs: Shown]
 
+type Maybe = Thing | undefined
+
+/** What may be there, and first what is to be. */
+function allowed(was: Maybe, mine: Maybe, theirs: Maybe, keep: Keep): readonly Maybe[] {
+  // A curve that was bent a little is an edit, too.
+  const isTouched = keep === 'either' && !sameJson(mine, was)
+  if (isSameThing(mine, was)) return isTouched ? [theirs, mine] : [theirs]
+  // An answer may be about what the page had read before.
+  const isDropped = keep === 'theirs' || keep === 'some'
+  if (isSameThing(theirs, was)) return isDropped ? [mine, theirs] : [mine]
+  const [ofMine, ofTheirs] =
+    mine && theirs ? [withBoth(was, mine, theirs), withBoth(was, theirs, mine)] : [mine, theirs]
+  if (keep === 'theirs') return [ofTheirs, theirs]
+  if (keep === 'mine') return [ofMine]
+  if (keep !== 'nobody') return [ofMine, mine, ofTheirs, theirs]
+  if (isSameThing(ofMine, ofTheirs)) return [ofMine]
+  throw new Error(`Nobody was asked about what both have changed: ${(mine ?? theirs)!.kind}`)
+}
+
 /** What is to be there, and what is. Where both have touched a thing, that decides among what it may be. */
 export function joined(views: Views, found: Shown, keep: Keep): [wanted: Shown, found: Shown] {
   const all = ownThings([...views, found])
   const [was, own, other, now] = all.map(namedAs(views[0], keep))
-  const drops = keep === 'theirs' || keep === 'some'
   const wanted = [...new Set([...was!.keys(), ...own!.keys(), ...other!.keys()])].flatMap(key => {
-    const [b, m, t] = [was, own, other].map(things => things!.get(key))
-    if (isSameThing(m, b)) return t ?? []
-    if (isSameThing(m, t) || (isSameThing(t, b) && !drops)) return m ?? []
-    const both = m && t && [withBoth(b, m, t), withBoth(b, t, m)]
-    const isClash = !both || !isSameThing(both[0], both[1])
-    if (isClash && keep === 'nobody') {
-      const { kind } = (m ?? t)!
-      throw new Error(`Nobody was asked about what both have changed: ${kind}`)
-    }
-    const [ofMine, ofTheirs] = [
-      [both?.[0], m],
-      [t, both?.[1]],
-    ]
-    const isAskedBefore = isSameThing(t, b)
-    const allowed = {
-      mine: ofMine,
-      theirs: isAskedBefore ? [m, t] : ofTheirs,
-      some: [...ofMine, ...ofTheirs],
-      either: [...ofMine, ...ofTheirs],
-      nobody: ofMine,
-    }[keep]
+    const may = allowed(was!.get(key), own!.get(key), other!.get(key), keep)
     const found = now!.get(key)
-    return (allowed.some(one => isSameThing(one, found)) ? found : allowed.find(Boolean)) ?? []
+    return (may.some(one => isSameThing(one, found)) ? found : may.find(Boolean)) ?? []
   })
   return [wanted, all[3]!]
 }

@@ -226,6 +226,7 @@ export async function playerAt(
         await readAgain()
         const hasGone = changesOfGone(draft()).size > 0
         const moved = new Set<string>()
+        const [rows, asked] = [listed().length, draft().conflicts.length]
         for (let [conflict] = draft().conflicts; conflict; [conflict] = draft().conflicts) {
           const { line, current } = conflict
           if (isPlainObject(current) && current.op === 'move') {
@@ -233,6 +234,9 @@ export async function playerAt(
           }
           const isMine = answer === 'mine' && !changesOfGone(draft()).has(line.change)
           draft().resolve(line, isMine ? { keep: 'mine', from: current } : { keep: 'theirs' })
+        }
+        if (rows - listed().length > (answer === 'mine' && !hasGone ? 0 : asked)) {
+          throw new Error('An answer has taken more out of the draft than was asked about')
         }
         // A tree goes by its place. Where others have moved it, the page shows an edit of it once they were asked.
         const others = (things: Shown) => asKept(things).filter(({ key }) => !moved.has(key))

@@ -88,6 +88,7 @@ const thingOf = rememberedOf(
     shores?: string,
   ): Thing => {
     const kind = `${shape.surface} ${shape.renderType ?? 'polygon'}`
+    const ofSides = shores?.split('/').map((edge, side) => [`shore ${side}`, edge]) ?? []
     return {
       // A placed object gets another id whenever it is changed.
       key: shape.osmTags?.key ?? outline ?? shape.id,
@@ -95,17 +96,14 @@ const thingOf = rememberedOf(
       points: shape.points.map(place),
       isClosed: (shape.renderType ?? 'polygon') === 'polygon',
       bends: bendsOf(shape).map(place),
-      facts: { ...factsOf(shape), look, name, shores },
+      facts: { ...factsOf(shape), look, name, ...Object.fromEntries(ofSides) },
     }
   },
 )
 
-/** What meets a water at each of its nodes, where that is not the same all the way round. */
-function shoresOf(water: WaterRecord | undefined, { points }: LayoutFeature) {
-  if (!water?.stretches) return undefined
-  const edges = points.map(at => ([0, 1] as const).map(side => edgeAtNode(water, at, side)))
-  return edges.flat().every(edge => edge === water.edgeType) ? undefined : edges.join('/')
-}
+/** What meets a water on both sides of each node. */
+const shoresOf = (water: WaterRecord, { points }: LayoutFeature) =>
+  points.flatMap(at => ([0, 1] as const).map(side => edgeAtNode(water, at, side))).join('/')
 
 export function shownShapes(
   layout: LayoutDocument,
@@ -133,8 +131,8 @@ export function shownShapes(
     const look = shape.surface === 'sand' ? looks.get(source?.pointsId ?? '') : undefined
     const outline = source?.editable && !source.derived ? (source.pointsId ?? shape.id) : undefined
     const name = ownName(layout, sources, shape.id)
-    const shores = shoresOf(lists.get(source?.pointsId ?? '')?.water, shape)
-    return thingOf(shape, place, outline, name, look, shores)
+    const water = lists.get(source?.pointsId ?? '')?.water
+    return thingOf(shape, place, outline, name, look, water && shoresOf(water, shape))
   })
   return [placeless('the ground', Object.fromEntries(settings)), ...things]
 }
