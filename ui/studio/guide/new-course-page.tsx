@@ -73,6 +73,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   useLeaveGuard({
     isDirty: () => hasMoreThanSearch && !proposal.isRunning,
     isKeptAt: path => path.startsWith(guideAddress('new')),
+    unsavedMessage: 'This course is not added yet. What you have entered for it would be lost.',
   })
   const { confirmLeave } = useUnsavedGuard()
 
