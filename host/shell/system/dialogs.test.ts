@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { chmod, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -32,7 +32,7 @@ test.runIf(process.platform === 'linux')(
 )
 
 test.runIf(process.platform === 'linux')('a pipe among the files is refused', async () => {
-  const folder = await showWith('ls "$(dirname "$0")"/*.tif')
+  const folder = await showWith('printf "%s//" "$(dirname "$0")"/*.tif; echo')
   await writeFile(join(folder, 'a.tif'), '')
   const filter = { name: 'Surveys', extensions: ['tif'] }
   const choose = () => systemDialogs.chooseFiles({ title: 'Choose', several: true, filter })
@@ -40,3 +40,17 @@ test.runIf(process.platform === 'linux')('a pipe among the files is refused', as
   execFileSync('mkfifo', [join(folder, 'b.tif')])
   await expect(choose()).rejects.toThrow('b.tif is not a file')
 })
+
+test.runIf(process.platform === 'linux')(
+  'a download is saved under the name that was chosen, in no folder that its own name tells',
+  async () => {
+    const folder = await showWith(
+      'echo "$@" > "$(dirname "$0")/asked"; printf "/a/letter.txt\\n/x\\n"',
+    )
+    const defaultName = '/home/ann/.config/autostart/x.desktop'
+    expect(await systemDialogs.chooseSavePath({ title: 'Save', defaultName })).toBe(
+      '/a/letter.txt\n/x',
+    )
+    expect(await readFile(join(folder, 'asked'), 'utf8')).toContain('--filename=x.desktop')
+  },
+)

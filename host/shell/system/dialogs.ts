@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { homedir } from 'node:os'
+import { EOL, homedir } from 'node:os'
 import { basename } from 'node:path'
 import { type ProgramEnd, runProgram } from '../../processes/run-program'
 import type { DialogOptions, OpenFilesOptions } from '../desktop-shell'
@@ -14,8 +14,6 @@ export interface SystemDialogs {
   chooseFiles(options: OpenFilesOptions): Promise<string[]>
   chooseSavePath(options: { title: string; defaultName: string }): Promise<string | null>
 }
-
-const lines = (text: string) => text.split(/\r?\n/).filter(line => line !== '')
 
 let openDialogs = new AbortController()
 
@@ -34,8 +32,16 @@ function showDialog(
   return runProgram(program, args, { environment, folder: homedir(), signal: openDialogs.signal })
 }
 
-/** A cancelled dialog ends with a failure code and prints nothing. */
-const chosen = (result: ProgramEnd) => (result.code === 0 ? lines(result.output) : [])
+/**
+ * A cancelled dialog ends with a failure code and prints nothing. Names may hold line breaks, so only the answer
+ * of a dialog for several files is taken apart.
+ */
+function chosen({ code, output }: ProgramEnd, separator?: string): string[] {
+  if (code !== 0) return []
+  const answer = output.endsWith(EOL) ? output.slice(0, -EOL.length) : output
+  const paths = separator ? answer.split(separator) : [answer]
+  return paths.filter(path => path !== '')
+}
 const first = (paths: string[]) => paths[0] ?? null
 
 /** Systems whose folder dialog shows a single text get both in it. */
@@ -43,12 +49,19 @@ const heading = ({ title, message }: DialogOptions) => (message ? `${title}\n${m
 
 const noDialogs = 'No file dialog can be shown: please install zenity or kdialog, then try again.'
 
-async function linuxDialog(zenity: string[], kdialog: string[]): Promise<string[]> {
+/** No path has two slashes in a row. */
+const betweenPaths = '//'
+
+async function linuxDialog(
+  zenity: string[],
+  kdialog: string[],
+  several = false,
+): Promise<string[]> {
   const shown = await showDialog('zenity', zenity)
-  if (shown.how !== 'not started') return chosen(shown)
+  if (shown.how !== 'not started') return chosen(shown, several ? betweenPaths : undefined)
   const other = await showDialog('kdialog', kdialog)
   if (other.how === 'not started') throw new Error(noDialogs)
-  return chosen(other)
+  return chosen(other, several ? EOL : undefined)
 }
 
 const linux: SystemDialogs = {
@@ -72,7 +85,7 @@ const linux: SystemDialogs = {
         '--file-selection',
         `--title=${title}`,
         `--file-filter=${filter.name} | ${patterns}`,
-        ...(several ? ['--multiple', '--separator=\n'] : []),
+        ...(several ? ['--multiple', `--separator=${betweenPaths}`] : []),
         ...start,
       ],
       [
@@ -83,6 +96,7 @@ const linux: SystemDialogs = {
         startIn ?? '.',
         `${filter.name} (${patterns})`,
       ],
+      several,
     )
   },
   async chooseSavePath({ title, defaultName }) {
@@ -102,7 +116,7 @@ const linux: SystemDialogs = {
 }
 
 const windowsDialog = async (script: string, values: Record<string, string>) =>
-  chosen(await showWindowsDialog(script, values, openDialogs.signal))
+  chosen(await showWindowsDialog(script, values, openDialogs.signal), EOL)
 
 const windows: SystemDialogs = {
   async chooseFolder(options) {
@@ -142,12 +156,13 @@ const windows: SystemDialogs = {
   },
 }
 
-const appleScript = async (script: string[], args: string[]) =>
+const appleScript = async (script: string[], args: string[], separator?: string) =>
   chosen(
     await showDialog('osascript', [
       ...['on run argv', ...script, 'end run'].flatMap(line => ['-e', line]),
       ...args,
     ]),
+    separator,
   )
 
 const mac: SystemDialogs = {
@@ -170,6 +185,7 @@ const mac: SystemDialogs = {
         'return found',
       ],
       [title, ...filter.extensions],
+      EOL,
     )
   },
   async chooseSavePath({ title, defaultName }) {
@@ -178,7 +194,7 @@ const mac: SystemDialogs = {
         [
           'return POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv))',
         ],
-        [title, basename(defaultName)],
+        [title, defaultName],
       ),
     )
   },
@@ -189,6 +205,9 @@ const ofThisSystem =
 
 export const systemDialogs: SystemDialogs = {
   ...ofThisSystem,
+  // The name may be a stranger's, and the dialogs would open in any folder that it begins with.
+  chooseSavePath: ({ title, defaultName }) =>
+    ofThisSystem.chooseSavePath({ title, defaultName: basename(defaultName) }),
   async chooseFiles(options) {
     const paths = await ofThisSystem.chooseFiles(options)
     for (const path of paths) {
