@@ -52,6 +52,8 @@ test('a game that somebody else has put together is looked over before it is pla
   const manifest = await feed.publish({ version: '1', entrypoint, content, chunkSize })
   for (const [path, bytes] of Object.entries(content)) await place(path, bytes)
   await place('Game.sh', 'bad')
+  await place('libm.so.6', 'bad')
+  await place('notes.txt', 'mine')
 
   // Its own records tell of a file that a link leads to.
   const home = join(folder, 'home')
@@ -74,7 +76,11 @@ test('a game that somebody else has put together is looked over before it is pla
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(await call('syncGame')).toMatchObject({ ok: true, bytesDownloaded: 3 + chunkSize })
   expect(await call('getGameInstallState')).toMatchObject({ installed: true })
-  expect(await readTree(join(games, 'TeskGolf'))).toEqual(textTree(latest))
+  expect(await readTree(join(games, 'TeskGolf'))).toEqual({
+    ...textTree(latest),
+    'libm.so.6.yours': 'bad',
+    'notes.txt': 'mine',
+  })
   expect(await readFile(join(home, '.bashrc'), 'utf8')).toBe('known')
 })
 

@@ -1,9 +1,12 @@
-import { realpath, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { readdir, realpath, rm } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
 import type { LauncherSettings } from '../../bridge/types/settings'
 import { addTo } from '../../course/basics/add-to'
+import { exists } from '../files/exists'
+import { requireInside } from '../files/require-inside'
 import { resolveInside } from '../files/resolve-inside'
 import { type ContentManifest, requireConfinedManifest } from './content-manifest'
+import { foldedPath } from './folded-path'
 import {
   doubtedVersion,
   readInstalledManifest,
@@ -14,6 +17,8 @@ import {
   writeSyncProgressFile,
 } from './install-folder'
 import { installedPath } from './installed-path'
+import { keepBeside } from './keep-players-files'
+import { foldersOf } from './path-conflicts'
 
 /**
  * Whether this launcher has filled an install folder. Anybody can hand out one that says of itself that it holds
@@ -55,6 +60,30 @@ export async function doubtFolder(installDir: string): Promise<void> {
   await writeStoppedManifest(installDir, { version: doubtedVersion, files })
   await removeInstalledManifest(installDir)
 }
+
+/**
+ * Before the first sync writes there: players move parts of the game to other disks, but a link in somebody else's
+ * folder may lead anywhere. And the game loads libraries that lie beside it, so only its own keep their names.
+ */
+export async function clearDoubts(installDir: string, { files, entrypoint }: ContentManifest) {
+  const paths = files.map(file => installedPath(file.path))
+  const folders = new Set(paths.flatMap(path => [...foldersOf(path)]))
+  for (const folder of folders) {
+    const place = join(installDir, folder)
+    if (await exists(place)) await requireInside(installDir, place)
+  }
+  // The editor project has none, and holds the player's own courses.
+  if (!entrypoint) return
+  const own = new Set([...folders, ...paths].map(foldedPath))
+  for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
+    const place = join(entry.parentPath, entry.name)
+    const path = foldedPath(relative(installDir, place).replaceAll(sep, '/'))
+    const isLoadable = entry.isSymbolicLink() || (entry.isFile() && isLibrary.test(entry.name))
+    if (isLoadable && !own.has(path)) await keepBeside(place)
+  }
+}
+
+const isLibrary = /\.(dll|dylib|so(\.[\d.]+)?)$/i
 
 function isConfined(
   manifest: ContentManifest | null,

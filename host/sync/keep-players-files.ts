@@ -37,9 +37,7 @@ export function playersFilesKeeper(
       if (onDisk === sha256 && !localCopies.has(sha256)) localCopies.set(sha256, path)
       if (onDisk === sha256 || record.added.get(path)?.has(onDisk)) continue
       if (await isEarlierVersion(file)) continue
-      const kept = freeName(target)
-      await movePatiently(target, kept)
-      console.warn(`[sync] ${path} wasn't the game's, and is now ${kept}`)
+      await keepBeside(target)
     }
   }
 }
@@ -60,6 +58,13 @@ async function sharesChunk({ chunks = [] }: ManifestFile, path: string): Promise
   } finally {
     await onDisk.close()
   }
+}
+
+/** Leaves it under a name that the game doesn't read. */
+export async function keepBeside(target: string): Promise<void> {
+  const kept = freeName(target)
+  await movePatiently(target, kept)
+  console.warn(`[sync] ${target} wasn't the game's, and is now ${kept}`)
 }
 
 function freeName(target: string): string {

@@ -1,9 +1,8 @@
 import { realpath } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { exists } from '../files/exists'
-import { requireInside } from '../files/require-inside'
 import { resolveInside } from '../files/resolve-inside'
 import { type ContentManifest, type ManifestFile, staysInside } from './content-manifest'
+import { clearDoubts } from './doubt-folder'
 import { hasChunkFile } from './fetch-missing-chunks'
 import { foldedPath } from './folded-path'
 import { hashFile } from './hash'
@@ -17,7 +16,7 @@ import {
 import { installedPath } from './installed-path'
 import { playersFilesKeeper } from './keep-players-files'
 import { findDamagedFiles, sweepTemporaryFiles } from './look-over-files'
-import { findPathConflicts, foldersOf } from './path-conflicts'
+import { findPathConflicts } from './path-conflicts'
 import { PlacedRecord } from './placed-record'
 import { reuseScratchFolder } from './reuse-scratch-folder'
 import { runParallel } from './run-parallel'
@@ -54,7 +53,7 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const stale = await findStale(run.installDir, unwanted)
 
   const earlier = await readSyncProgressFile(run.installDir)
-  if (earlier?.version === doubtedVersion) await requireNoLinks(run.installDir, wanted.keys())
+  if (earlier?.version === doubtedVersion) await clearDoubts(run.installDir, manifest)
   const isWanted = (path: string, sha256: string) => wanted.get(path) === sha256
   const record = new PlacedRecord(run.installDir, manifest.version, earlier, isWanted)
   const { placed, added, changed } = record
@@ -124,15 +123,6 @@ async function findStale(installDir: string, files: ManifestFile[]): Promise<Set
     if (isInside || (await hashFile(target).catch(() => undefined)) === sha256) stale.add(path)
   }
   return stale
-}
-
-/** Players move parts of the game to other disks, but a link in somebody else's folder may lead anywhere. */
-async function requireNoLinks(installDir: string, paths: Iterable<string>) {
-  const folders = new Set([...paths].flatMap(path => [...foldersOf(path)]))
-  for (const folder of folders) {
-    const place = join(installDir, folder)
-    if (await exists(place)) await requireInside(installDir, place)
-  }
 }
 
 /** The last entry of a path counts. */
