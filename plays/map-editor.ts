@@ -48,7 +48,9 @@ export function createMapEditor(studio: Studio) {
       const source = before.sources.get(id)
       // An island shows only where nothing else covers it.
       const isIsland = source?.role.endsWith('island')
-      if (!source?.editable || source.derived || isIsland || touched.has(id)) continue
+      // A stream ends where it meets a lake.
+      const isCut = surface === 'river' && changed.some(one => one.surface === 'lake')
+      if (!source?.editable || source.derived || isIsland || isCut || touched.has(id)) continue
       const [[x, y], at] = [ringCentroid(points), now.get(id)]
       if (!at) throw new Error(`An edit of another shape has deleted a ${surface}`)
       if (Math.hypot(at[0] - x, at[1] - y) > 0.5) {
