@@ -2,7 +2,7 @@
 import { open } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { Refusal, UnreadableFile } from './messages.js'
-import { runTool, ToolFailure } from './tools.js'
+import { runPython, runTool, ToolFailure } from './tools.js'
 
 const isPointCloud = path => /\.(las|laz)$/i.test(path)
 
@@ -122,19 +122,21 @@ const otherFormats = new Map([
 export async function asGeoTiff(path, copy, step) {
   const format = otherFormats.get(extname(path).toLowerCase())
   if (!format) return path
-  await readAs(format, 'gdal_translate', ['-q', path, copy], step)
+  // Only the one format is tried: others are descriptions that send GDAL to more files and addresses.
+  const copied = runTool('gdal_translate', ['-if', format, '-q', path, copy], { step })
+  await unlessUnreadable(copied, 'elevation data')
   return copy
 }
 
 const describeRaster = async (path, args, step) =>
-  JSON.parse(await readAs('GTiff', 'gdalinfo', ['-json', '-nomd', ...args, path], step))
+  JSON.parse(
+    await unlessUnreadable(runPython('describe_raster.py', [path, ...args], { step }), 'a GeoTIFF'),
+  )
 
-/** Only the one format is tried: others are descriptions that send GDAL to more files and addresses. */
-const readAs = (format, tool, args, step) =>
-  runTool(tool, ['-if', format, ...args], { step }).catch(error => {
+const unlessUnreadable = (run, what) =>
+  run.catch(error => {
     if (!(error instanceof ToolFailure) || error.wasKilled) throw error
-    const name = format === 'GTiff' ? 'a GeoTIFF' : 'elevation data'
-    throw new UnreadableFile(`It can't be read as ${name}`)
+    throw new UnreadableFile(`It can't be read as ${what}`)
   })
 
 export async function readRaster(path, step) {
@@ -166,7 +168,7 @@ const damaged = 'It is damaged or incomplete'
 
 /** Reads every cell of a raster, which takes seconds for a large one. */
 export async function checkCells(path, step) {
-  const { bands } = await describeRaster(path, ['-checksum'], step)
+  const { bands } = await describeRaster(path, ['checksum'], step)
   if (!(bands[0].checksum >= 0)) throw new UnreadableFile(damaged)
 }
 

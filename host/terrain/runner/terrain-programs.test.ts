@@ -427,6 +427,11 @@ here('a scan tells where files lie and what is wrong with the others', async () 
     await writeFile(join(folder, name), content)
     return join(folder, name)
   }
+  const naming = await writeSurvey('naming.tif')
+  const program = `from osgeo import gdal
+raster = gdal.Open('${naming}', gdal.GA_Update)
+raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS')`
+  execFileSync('/usr/bin/python3', ['-c', program], { timeout: 60_000 })
   const cases = [
     [whole, undefined],
     [await stored(whole, ['-a_srs', 'LOCAL_CS["Unnamed",UNIT["metre",1]]']), undefined],
@@ -441,6 +446,8 @@ here('a scan tells where files lie and what is wrong with the others', async () 
       ),
       "It can't be read as a GeoTIFF",
     ],
+    // So would this, for the smaller copy of its cells.
+    [naming, "It can't be read as a GeoTIFF"],
     [`/vsicurl/${address}/x.tif`, 'It is not on this machine'],
     [await file('half.tif', (await readFile(whole)).subarray(0, 300_000)), 'It is damaged'],
     [await file('half.las', writeLas(points, 'EPSG:32632').subarray(0, -31)), 'It is damaged'],
