@@ -5,6 +5,7 @@ import { dirname, join, resolve } from 'node:path'
 import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type { ApiAuth } from '../../bridge/types/sync'
 import type {
+  ElevationSourceItem,
   TerrainJobPayload,
   TerrainJobResult,
   TerrainProgress,
@@ -13,6 +14,7 @@ import { isPlainObject } from '../../course/catalogs/json-value'
 import { errorMessage, isLoginRefused } from '../error-message'
 import { exists } from '../files/exists'
 import { tellsOfFullDisk } from '../files/folder-failure'
+import { resolveInside } from '../files/resolve-inside'
 import type { TerrainEnvironment } from './environment/terrain-environment'
 import {
   type ComputeProgress,
@@ -94,9 +96,11 @@ async function buildWorldTiles(job: Job): Promise<WorldTileBuild> {
   if (lon === undefined || lat === undefined || !distance) {
     throw new Error('The terrain payload has no canvas')
   }
+  const items = dataSource?.items ?? []
+  for (const item of items) requireImported(item, programs)
   return runWorldTileBuild(
     auth,
-    { ...contribute, center: { lon, lat }, items: dataSource?.items ?? [] },
+    { ...contribute, center: { lon, lat }, items },
     {
       cutter: { python, script, environment },
       runTerrain: (payload, onProgress) => runConfiguredTerrainRunner(payload, job, onProgress),
@@ -104,6 +108,16 @@ async function buildWorldTiles(job: Job): Promise<WorldTileBuild> {
       signal,
     },
   )
+}
+
+/** Other players list surveys, too: theirs could name any file of this one's, to be published as heights. */
+function requireImported(
+  { _file, title }: ElevationSourceItem,
+  { userDataFolder }: TerrainPrograms,
+) {
+  const imported = join(userDataFolder, 'terrain-cache')
+  if (!_file || resolveInside(imported, resolve(_file))) return
+  throw new Error(`${title ?? _file}: It is not on this machine`)
 }
 
 export async function findTileDemScript(folders: string[]): Promise<string | undefined> {
