@@ -5,6 +5,7 @@
 import { copyFile, cp, mkdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
+import { dropLink } from '../../files/drop-link'
 import { exists } from '../../files/exists'
 import { isFileNameComponent } from '../../files/file-name-component'
 import { coursesServer } from '../../network/courses-server'
@@ -23,13 +24,20 @@ import { extractVersionPak } from './version-pak'
 
 const rescueStagingPlugin = 'CourseRescueStaging'
 
-const stagingContent = (project: string, plugin: string) =>
-  join(pluginsFolder(project), rescueStagingPlugin, 'Content', plugin)
+/** Where a capture lies. In somebody else's project, a link on the way there could lead to any folder. */
+async function stagingContent(project: string, plugin: string): Promise<string> {
+  let folder = pluginsFolder(project)
+  for (const name of [rescueStagingPlugin, 'Content', plugin]) {
+    folder = join(folder, name)
+    await dropLink(folder)
+  }
+  return folder
+}
 
 /** After a launcher that was killed. Only while no run is going. */
 export async function clearCapture(project: string, plugin: string): Promise<void> {
   await restoreMirrorFiles(project, plugin, line => console.warn(`[recook] ${line}`))
-  await rm(stagingContent(project, plugin), { recursive: true, force: true })
+  await rm(await stagingContent(project, plugin), { recursive: true, force: true })
 }
 
 export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
@@ -86,7 +94,7 @@ async function rebuildFromPak(
   await rm(zipPath, { force: true })
   report(`pak plugin: ${plugin}`)
   for (const { installDir } of isElsewhere ? [home, extraction] : [home]) {
-    leftovers.push(stagingContent(installDir, plugin))
+    leftovers.push(await stagingContent(installDir, plugin))
     await noteWork(host, installDir, 'captured', plugin)
   }
 
@@ -123,7 +131,7 @@ async function rebuildFromPak(
     asNewVersion && !isElsewhere
       ? await withPluginParked(host, home.installDir, plugin, capture)
       : await capture()
-  await removeAllButContent(stagingContent(extraction.installDir, plugin))
+  await removeAllButContent(await stagingContent(extraction.installDir, plugin))
   report(`captured ${meshes} mesh(es), ${actors} actor(s)`)
 
   if (isElsewhere) await copyStaging(extraction, home, plugin, report)
@@ -193,10 +201,10 @@ async function copyStaging(
   plugin: string,
   report: (line: string) => void,
 ) {
-  const source = stagingContent(from.installDir, plugin)
+  const source = await stagingContent(from.installDir, plugin)
   if (!(await exists(source))) return
   report('copying captured assets into target project')
-  const target = stagingContent(to.installDir, plugin)
+  const target = await stagingContent(to.installDir, plugin)
   await rm(target, { recursive: true, force: true })
   await mkdir(target, { recursive: true })
   await cp(source, target, { recursive: true })

@@ -308,6 +308,12 @@ test('a course without its source is captured by the engine that cooked it', asy
     `legacy project has a local plugin folder "${plugin}" — remove or move it there first — full editor logs: ${join(project.folder, 'Saved', 'CourseRescue', courseId)}`,
   )
   await rm(join(legacy.folder, 'Plugins', plugin), { recursive: true })
+  // The older project may be somebody else's.
+  const documents = join(root, 'Documents')
+  const staging = join(legacy.folder, 'Plugins', 'CourseRescueStaging', 'Content')
+  for (const place of [documents, staging]) await mkdir(place, { recursive: true })
+  await writeFile(join(documents, 'thesis.txt'), 'mine')
+  await symlink(documents, join(staging, plugin), 'junction')
 
   expect(await rebuild()).toMatchObject({
     ok: true,
@@ -316,6 +322,7 @@ test('a course without its source is captured by the engine that cooked it', asy
     rescued: true,
     rescuedActors: 40,
   })
+  expect(await readdir(documents)).toEqual(['thesis.txt'])
   expect(await read(...tree())).toBe('published')
   expect(await read('Plugins', plugin, 'Content', 'course-image.png')).toContain('PNG')
   expect(await plugins()).toEqual(['CourseRescueStaging', plugin])
