@@ -186,6 +186,10 @@ test('a course comes over from an older project, and the server is told', async 
   await symlink(root, leak, 'junction')
   expect((await migrate()).error).toContain('leads out of')
   await unlink(leak)
+  // The editor would understand it like this, too.
+  await writeFile(join(moved, `${plugin}.uplugin`), descriptor, 'utf16le')
+  expect((await migrate()).error).toContain('descriptor not found')
+  await writeFile(join(moved, `${plugin}.uplugin`), descriptor)
   expect(await plugins()).toEqual([])
   expect(await read(namesake, 'Mine.umap')).toBe('another course')
   expect(await migrate()).toEqual({ ok: true, plugin, holes: 18, cancelled: false })

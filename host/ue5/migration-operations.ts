@@ -7,7 +7,7 @@ import { coursesServer } from '../network/courses-server'
 import { courseDataPath, courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
 import { findPlugin } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
-import { copyOlderCourse, enablePluginDescriptor, scanOlderProject } from './older-project'
+import { copyOlderCourse, scanOlderProject } from './older-project'
 
 /** Bringing courses over from an older copy of the editor project. */
 export function registerMigration(handlers: HandlerTable, host: HostContext): void {
@@ -29,7 +29,6 @@ export function registerMigration(handlers: HandlerTable, host: HostContext): vo
         try {
           report({ phase: 'transferring', message: 'Copying course files into the project…' })
           await copyOlderCourse(installDir, olderProject, course)
-          await enablePluginDescriptor(installDir, plugin)
           const verb = course.migrated ? 'Verifying' : 'Migrating'
           report({ phase: 'migrating', message: `${verb} course in UE5 (headless)…` })
           const { holes } = await runEditorJob(

@@ -43,6 +43,7 @@ export async function copyOlderCourse(
   olderProject: string,
   { plugin, name }: OldCourse,
 ): Promise<void> {
+  const descriptor = await contentDescriptorOf(olderProject, plugin)
   const pluginFolder = join('Plugins', plugin)
   const folders = [
     pluginFolder,
@@ -73,7 +74,6 @@ export async function copyOlderCourse(
       await requireInside(isPlugin ? source : olderProject, path)
       return (
         folder !== pluginFolder ||
-        path === join(source, `${plugin}.uplugin`) ||
         isPluginContent(relative(source, path)) ||
         (await stat(path)).isDirectory()
       )
@@ -81,26 +81,31 @@ export async function copyOlderCourse(
     // A linked folder is copied itself: the editor will change what is in it.
     const options = { recursive: true, dereference: true, filter: isWanted }
     undo.unshift(() => rm(target, { recursive: true, force: true }))
-    await cp(source, target, options).catch(async error => {
+    try {
+      await cp(source, target, options)
+      if (folder === pluginFolder) await writeFile(join(target, `${plugin}.uplugin`), descriptor)
+    } catch (error) {
       for (const step of undo) await step()
       throw error
-    })
+    }
   }
 }
 
 /** By these, a descriptor has the editor and its builds run programs, or fetch some. */
 const namesPrograms = /^(modules|(pre|post)buildsteps|pythonrequirements)$/i
 
-/** The project loads the plugin as one of its own from now on, and nothing but its content. */
-export async function enablePluginDescriptor(project: string, plugin: string): Promise<void> {
-  const path = join(pluginsFolder(project), plugin, `${plugin}.uplugin`)
+/** With it, a project loads the plugin as one of its own, and nothing but its content. */
+async function contentDescriptorOf(project: string, plugin: string): Promise<string> {
+  const folder = join(pluginsFolder(project), plugin)
+  const path = join(folder, `${plugin}.uplugin`)
   const descriptor = await readFile(path, 'utf8')
     .then(text => JSON.parse(text.replace(/^\ufeff/, '')) as unknown)
     .catch(() => undefined)
   if (typeof descriptor !== 'object' || descriptor === null) {
     throw new Error(`course plugin descriptor not found: ${path}`)
   }
+  await requireInside(folder, path)
   const fields = Object.entries(descriptor).filter(([name]) => !namesPrograms.test(name))
   const enabled = { ...Object.fromEntries(fields), EnabledByDefault: true, Installed: false }
-  await writeFile(path, `${JSON.stringify(enabled, null, '\t')}\n`)
+  return `${JSON.stringify(enabled, null, '\t')}\n`
 }
