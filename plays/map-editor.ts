@@ -39,7 +39,7 @@ export function createMapEditor(studio: Studio) {
   }
 
   /** An edit leaves alone what it is not about. Outlines are fitted anew with what lies beside them. */
-  function expectOthersToStay(before: LayoutDocument, { changed, removed }: FeatureEdits) {
+  function expectOthersToStay(before: LayoutDocument, { added, changed, removed }: FeatureEdits) {
     const touched = new Set([...changed.map(({ id }) => id), ...removed])
     const now = new Map(
       shapes().shapes.features.map(shape => [shape.id, ringCentroid(shape.points)]),
@@ -49,7 +49,8 @@ export function createMapEditor(studio: Studio) {
       // An island shows only where nothing else covers it.
       const isIsland = source?.role.endsWith('island')
       // A stream ends where it meets a lake.
-      const isCut = surface === 'river' && changed.some(one => one.surface === 'lake')
+      const isCut =
+        surface === 'river' && [...added, ...changed].some(one => one.surface === 'lake')
       if (!source?.editable || source.derived || isIsland || isCut || touched.has(id)) continue
       const [[x, y], at] = [ringCentroid(points), now.get(id)]
       if (!at) throw new Error(`An edit of another shape has deleted a ${surface}`)
