@@ -1,5 +1,6 @@
-import { readdir, rm, unlink } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { dropLink } from '../files/drop-link'
 import { blobsOf, type ManifestFile } from './content-manifest'
 import { hashFile } from './hash'
 import { scratchFolderName, stoppedManifestName } from './install-folder'
@@ -17,8 +18,7 @@ export async function reuseScratchFolder(
   files: readonly ManifestFile[],
 ): Promise<Map<string, string>> {
   const whole = new Map<string, string>()
-  // In a copy of the game from somebody else, it may be a link to any folder, or hold some. A real one stays.
-  await unlink(scratchDir).catch(() => {})
+  await dropLink(scratchDir)
   const entries = await readdir(scratchDir, { withFileTypes: true }).catch(() => [])
   if (entries.length === 0) return whole
   const blobs = new Set(files.flatMap(blobsOf))

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { checkContentUpdate } from './check-content-update'
@@ -627,9 +627,13 @@ test("links in somebody else's copy of the game lead no deletion out of the fold
   const path = join(installDir, '.qzmanifest.json')
   const manifest: ContentManifest = JSON.parse(await readFile(path, 'utf8'))
   manifest.files.push({ path: 'Links/thesis.txt', sha256: 'x', size: 4 })
+  // What can't be hashed is no content that a manifest could tell of.
+  await symlink(folder, join(documents, 'Music'), 'junction')
+  manifest.files.push({ path: 'Links/Music', sha256: '', size: 0 })
   await writeFile(path, JSON.stringify(manifest))
 
   await bench.feed.publish({ version: '2', content: { 'Game.sh': 'run faster' } })
   expect(await bench.sync()).toMatchObject({ ok: true })
   expect(await readFile(join(documents, 'thesis.txt'), 'utf8')).toBe('mine')
+  expect(await readdir(documents)).toContain('Music')
 })
