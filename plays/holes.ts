@@ -49,12 +49,12 @@ const canvasOf = rememberedOf((frame: Frame) => datumConverter(frame, 'ground').
 
 export function shownHoles(studio: Studio, content?: DraftContent): Shown {
   const toCanvas = canvasOf(frameAtFirst(studio.courseId))
-  const { card, editedCells, tees } = cardOf(studio, content)
+  const { editedCells, removedTees, tees } = cardOf(studio, content)
   // This step shows what was changed of the card's tees once that is submitted.
   const teeOf = (label?: string | null) =>
     tees.find(({ tee, isAdded }) => (isAdded ? teeName(editedCells, tee) : tee.name) === label)?.tee
   const wasRemoved = (label?: string | null) =>
-    !teeOf(label) && card.tees.some(({ name }) => name === label)
+    !!label && removedTees.includes(label) && !teeOf(label)
   const nameOf = (label?: string | null) => {
     const tee = teeOf(label)
     return tee ? teeName(editedCells, tee) : label

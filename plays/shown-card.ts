@@ -24,6 +24,7 @@ export function cardOf(studio: Studio, content?: DraftContent) {
   return {
     card,
     editedCells,
+    removedTees,
     holes,
     tees: listTees({ card, holes, editedCells, addedRows, removedTees }),
   }
