@@ -122,26 +122,30 @@ const otherFormats = new Map([
 export async function asGeoTiff(path, copy, step) {
   const format = otherFormats.get(extname(path).toLowerCase())
   if (!format) return path
-  // Only the one format is tried: others are descriptions that send GDAL to more files and addresses.
-  const copied = runTool('gdal_translate', ['-if', format, '-q', path, copy], { step })
-  await unlessUnreadable(copied, 'elevation data')
+  await readAs(format, 'gdal_translate', ['-q', path, copy], step)
   return copy
 }
 
 const describeRaster = async (path, args, step) =>
-  JSON.parse(
-    await unlessUnreadable(runPython('describe_raster.py', [path, ...args], { step }), 'a GeoTIFF'),
-  )
+  JSON.parse(await readAs('GTiff', 'gdalinfo', ['-json', '-nomd', ...args, path], step))
 
-const unlessUnreadable = (run, what) =>
-  run.catch(error => {
-    if (!(error instanceof ToolFailure) || error.wasKilled) throw error
-    throw new UnreadableFile(`It can't be read as ${what}`)
+/** Only the one format is tried: others are descriptions that send GDAL to more files and addresses. */
+const readAs = (format, tool, args, step) =>
+  runTool(tool, ['-if', format, ...args], { step }).catch(error => {
+    throw unreadableAs(format === 'GTiff' ? 'a GeoTIFF' : 'elevation data', error)
   })
+
+const unreadableAs = (what, error) =>
+  error instanceof ToolFailure && !error.wasKilled
+    ? new UnreadableFile(`It can't be read as ${what}`)
+    : error
 
 export async function readRaster(path, step) {
   const file = await open(path)
   await file.close()
+  await runPython('stands_alone.py', [path], { step }).catch(error => {
+    throw unreadableAs('a GeoTIFF', error)
+  })
   const described = await describeRaster(path, [], step)
   const { coordinateSystem, cornerCoordinates, geoTransform, bands, size } = described
   const [band] = bands ?? []
@@ -168,7 +172,7 @@ const damaged = 'It is damaged or incomplete'
 
 /** Reads every cell of a raster, which takes seconds for a large one. */
 export async function checkCells(path, step) {
-  const { bands } = await describeRaster(path, ['checksum'], step)
+  const { bands } = await describeRaster(path, ['-checksum'], step)
   if (!(bands[0].checksum >= 0)) throw new UnreadableFile(damaged)
 }
 
