@@ -133,6 +133,12 @@ test('blanks on an existing row clear its cell', () => {
   ])
 })
 
+test('a name that was emptied stays as it is', () => {
+  const emptied = (value: CardValue) =>
+    ['courses', 'clubs', 'tees'].map((table): Cell => [table, courseId, 'name', value, 'Heath'])
+  expect(changesOf([...emptied(null), ...emptied(' ')], {}).changes).toEqual([])
+})
+
 const cellValues = {
   holeRow: fc.integer({ min: 1, max: 22 }),
   yards: fc.option(fc.integer({ min: 0, max: 600 }), { nil: null }),

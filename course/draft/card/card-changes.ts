@@ -53,7 +53,8 @@ export function cardChanges({
     ...addYardagesOps(editedCells, labels),
   ]
   const cells = [...editedCells]
-    .filter(([, draft]) => isUuidText(draft.rowId) && !isClubChoiceToLeave(draft, club))
+    .filter(([, draft]) => isUuidText(draft.rowId))
+    .filter(([, draft]) => !isClubChoiceToLeave(draft, club) && !isNameTakenAway(draft))
     .map(([key, draft]) => ({ change: fieldChange(draft), key }))
   const removals = removedTees.map(name => ({ change: { op: 'removeTee', name } as const }))
   return {
@@ -77,6 +78,10 @@ function fieldChange({ table, rowId, field, value, from = null, words }: CardDra
     ...(words && { words }),
   }
 }
+
+/** What has a name keeps it until it is given another. */
+export const isNameTakenAway = (draft: CardDraft) =>
+  draft.field === 'name' && normalizeDraftValue(draft).value === null
 
 /** A new club is chosen by adding it. */
 const isClubChoiceToLeave = ({ table, field, value }: CardDraft, club: AddClub | null) =>

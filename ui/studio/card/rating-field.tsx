@@ -1,5 +1,7 @@
 import { type ReactNode, useContext } from 'react'
+import { isNameTakenAway } from '../../../course/draft/card/card-changes'
 import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
+import { cardRowNoun } from '../../../course/draft/words/card-words'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { CourseRecordContext } from './course-record-context'
@@ -56,7 +58,11 @@ export function RatingField(props: Props) {
   const isOurs = !draft && value === null && inUse !== null && typed.text === null
   const pending = record.pendingFor.get(key)
   const error =
-    isNumber && isNoNumber(typed.text, fits) ? `Type ${wanted}.` : draft && props.error?.(shown)
+    isNumber && isNoNumber(typed.text, fits)
+      ? `Type ${wanted}.`
+      : draft && isNameTakenAway(draft)
+        ? `Give the ${cardRowNoun(table, { tee: null, hole: null })} its name.`
+        : draft && props.error?.(shown)
   return (
     <div
       data-tour={`field-${table}-${field}`}
