@@ -12,7 +12,7 @@ const links = seeded('Tesk Links')
 /** Of another club. */
 export const neighbour = seeded('Harbour View')
 /** The club stays, whatever becomes of the played course. */
-const sister: Course = { ...seeded('Moorland Park'), club: links.club }
+export const sister: Course = { ...seeded('Moorland Park'), club: links.club }
 const toLonLat = lonLatOn(links.frame)
 
 const way = (id: number, line: Point[], tags: Record<string, string>): OsmElement => ({

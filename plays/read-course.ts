@@ -9,6 +9,7 @@ import type { ReadyEditorRecord, ReadyShapes } from '../server/types/directory-c
 import { courseEditorDoc } from '../ui/studio/map/course-editor-queries'
 import { groundOf } from '../ui/studio/map/drafted-course'
 import type { TracedCourse } from '../ui/studio/trace-captured-shapes'
+import { neighbour, sister } from './played-course'
 import type { Line } from './server'
 
 const everywhere = { minLon: -180, maxLon: 180, minLat: -90, maxLat: 90 }
@@ -16,17 +17,21 @@ const everywhere = { minLon: -180, maxLon: 180, minLat: -90, maxLat: 90 }
 export type ReadCourse = Awaited<ReturnType<typeof readCourse>>
 
 export async function readCourse(line: Line, courseId: string) {
-  const [card, layout, record, shapes, { rocks }, { areas }] = await Promise.all([
+  const [card, layout, record, shapes, { rocks }, { areas }, ...others] = await Promise.all([
     line.getEditableCard(courseId),
     line.holeLayout(courseId),
     line.getEditor(courseId),
     line.getShapes(courseId, ''),
     line.rocks(courseId, everywhere),
     line.treeAreas(courseId, everywhere),
+    // Each is of one of the clubs that the course may belong to.
+    ...[sister, neighbour].map(({ id }) => line.getEditableCard(id)),
   ])
   if (record.state !== 'ready' || shapes.state !== 'ready') throw new Error('The course has no map')
   const trees = treesOf(shapes)
-  return { card, layout, rocks, areas, trees, ...(await mapOf(shapes, record)), at: Date.now() }
+  const clubs = others.map(({ club }) => club!)
+  const map = await mapOf(shapes, record)
+  return { card, clubs, layout, rocks, areas, trees, ...map, at: Date.now() }
 }
 
 const treesOf = rememberedOf(({ treeTiles }: ReadyShapes) => treeTiles.flatMap(treeTile))

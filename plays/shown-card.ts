@@ -10,7 +10,6 @@ import {
   teeColour,
   teeName,
 } from '../ui/studio/card/tee-list'
-import { neighbour, playedCourse } from './played-course'
 import { placeless, type Shown, type Thing } from './shown'
 import type { Studio } from './studio'
 
@@ -53,11 +52,10 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
     )
   const clubCell = { table: 'courses', rowId: course.id, field: 'clubId' }
   const chosen = draftValue(editedCells, clubCell, course.clubId)
-  const other = [playedCourse, neighbour].find(one => one.club.id === chosen)?.club
   const ofClub = ['name', 'address'] as const
   const written = valuesOf('clubs', String(chosen), ofClub, { name: null, address: null })
   // What a new club leaves blank is as it was at the old one.
-  const stored = (chosen !== club?.id && other) || club
+  const stored = studio.course().clubs.find(({ id }) => id === chosen) ?? club
   const shownClub = ofClub.map(field => [field, written[field] || stored?.[field]])
   const records = [
     placeless('the course', valuesOf('courses', course.id, courseFields, course)),
