@@ -56,10 +56,17 @@ test('the log of an earlier run that stays decides nothing', async () => {
 })
 
 test('a version is copied to the next number', async () => {
-  const { call, project, engine, plugins, eventsOf } = await editorWorld()
+  const { root, call, project, engine, plugins, eventsOf } = await editorWorld()
   for (const name of [plugin, `${plugin}_v3`]) await project.addCourse(name, course)
+  // Somebody else's project came with a link where the launcher notes what it is making.
+  const thesis = join(root, 'thesis.txt')
+  await writeFile(thesis, 'mine')
+  const notes = join(project.folder, 'Saved', 'RecookTemp')
+  await mkdir(notes, { recursive: true })
+  await symlink(thesis, join(notes, `${plugin}_v4.unfinished`))
   const { versions } = await call('duplicateCourseVersion', courseId, plugin)
   expect(versions.map(version => version.versionNumber)).toEqual([1, 3, 4])
+  expect(await readFile(thesis, 'utf8')).toBe('mine')
   expect(eventsOf('ue5Progress')[0]).toMatchObject({ phase: 'importing' })
   await expect(call('duplicateCourseVersion', courseId, `${plugin}_v9`)).rejects.toThrow(
     'That version is no longer on disk.',
