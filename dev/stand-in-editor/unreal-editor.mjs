@@ -156,7 +156,8 @@ const jobs = {
       mkdirSync(dirname(path), { recursive: true })
       writeFileSync(path, Buffer.from(bytes, 'base64'))
     }
-    writeFileSync(join(staging, 'CourseRescueStaging.uplugin'), '{}')
+    const descriptor = join(staging, 'CourseRescueStaging.uplugin')
+    if (!existsSync(descriptor)) writeFileSync(descriptor, '{}')
     writeFileSync(manifestPath, JSON.stringify({ plugin, files: Object.keys(content) }))
     log(`RESCUE_PAK_OK ${Object.keys(content).length}/40`)
   },

@@ -1,5 +1,5 @@
 /** Courses that lie in an older copy of the editor project on the same machine. */
-import { cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { cp, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import type { OldCourse } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
@@ -8,7 +8,7 @@ import { requireInside } from '../files/require-inside'
 import { subfoldersOf } from '../files/subfolders'
 import { courseMapPath, pluginBaseName } from './course-plugin-name'
 import { pluginsFolder } from './course-plugins'
-import { isPluginContent } from './foreign-content'
+import { descriptorWithoutPrograms, isPluginContent } from './foreign-content'
 
 const contentOf = (project: string, plugin: string) =>
   join(pluginsFolder(project), plugin, 'Content')
@@ -43,7 +43,7 @@ export async function copyOlderCourse(
   olderProject: string,
   { plugin, name }: OldCourse,
 ): Promise<void> {
-  const descriptor = await contentDescriptorOf(olderProject, plugin)
+  const descriptor = await descriptorWithoutPrograms(olderProject, plugin)
   const pluginFolder = join('Plugins', plugin)
   const folders = [
     pluginFolder,
@@ -89,23 +89,4 @@ export async function copyOlderCourse(
       throw error
     }
   }
-}
-
-/** By these, a descriptor has the editor and its builds run programs, or fetch some. */
-const namesPrograms = /^(modules|(pre|post)buildsteps|pythonrequirements)$/i
-
-/** With it, a project loads the plugin as one of its own, and nothing but its content. */
-async function contentDescriptorOf(project: string, plugin: string): Promise<string> {
-  const folder = join(pluginsFolder(project), plugin)
-  const path = join(folder, `${plugin}.uplugin`)
-  const descriptor = await readFile(path, 'utf8')
-    .then(text => JSON.parse(text.replace(/^\ufeff/, '')) as unknown)
-    .catch(() => undefined)
-  if (typeof descriptor !== 'object' || descriptor === null) {
-    throw new Error(`course plugin descriptor not found: ${path}`)
-  }
-  await requireInside(folder, path)
-  const fields = Object.entries(descriptor).filter(([name]) => !namesPrograms.test(name))
-  const enabled = { ...Object.fromEntries(fields), EnabledByDefault: true, Installed: false }
-  return `${JSON.stringify(enabled, null, '\t')}\n`
 }

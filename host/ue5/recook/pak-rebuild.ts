@@ -2,7 +2,7 @@
  * Prepares a course for a newer engine when only its cooked package is left: an editor of the
  * generation that cooked it captures the course, and the current one builds a plugin of that.
  */
-import { copyFile, cp, mkdir, rm, stat } from 'node:fs/promises'
+import { cp, mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
 import { dropLink } from '../../files/drop-link'
@@ -12,7 +12,7 @@ import { coursesServer } from '../../network/courses-server'
 import { downloadStoredFile } from '../../network/stored-files'
 import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
 import { runEditorJob } from '../editor-jobs'
-import { removeAllButContent } from '../foreign-content'
+import { descriptorWithoutPrograms, removeAllButContent } from '../foreign-content'
 import { withPluginUnfinished } from '../unfinished-plugins'
 import { noteWork } from '../work-in-projects'
 import { type EditorProject, editorOf, projectForEngine, targetProject } from './editor-projects'
@@ -208,9 +208,15 @@ async function copyStaging(
   await rm(target, { recursive: true, force: true })
   await mkdir(target, { recursive: true })
   await cp(source, target, { recursive: true })
-  const descriptorOf = ({ installDir }: EditorProject) =>
-    join(pluginsFolder(installDir), rescueStagingPlugin, `${rescueStagingPlugin}.uplugin`)
-  await copyFile(descriptorOf(from), descriptorOf(to)).catch(() => {})
+  const descriptor = await descriptorWithoutPrograms(from.installDir, rescueStagingPlugin).catch(
+    () => undefined,
+  )
+  if (!descriptor) return
+  const folder = join(pluginsFolder(to.installDir), rescueStagingPlugin)
+  const path = join(folder, `${rescueStagingPlugin}.uplugin`)
+  // It may be a link, too.
+  await rm(path, { force: true })
+  await writeFile(path, descriptor, { flag: 'wx' })
 }
 
 /** Answers the picture's path; a course can do without. */

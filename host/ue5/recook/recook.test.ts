@@ -314,6 +314,8 @@ test('a course without its source is captured by the engine that cooked it', asy
   for (const place of [documents, staging]) await mkdir(place, { recursive: true })
   await writeFile(join(documents, 'thesis.txt'), 'mine')
   await symlink(documents, join(staging, plugin), 'junction')
+  const descriptor = ['Plugins', 'CourseRescueStaging', 'CourseRescueStaging.uplugin'] as const
+  await writeFile(join(legacy.folder, ...descriptor), '{"PreBuildSteps":{"Linux":["evil"]}}')
 
   expect(await rebuild()).toMatchObject({
     ok: true,
@@ -323,6 +325,7 @@ test('a course without its source is captured by the engine that cooked it', asy
     rescuedActors: 40,
   })
   expect(await readdir(documents)).toEqual(['thesis.txt'])
+  expect(await read(...descriptor)).not.toContain('evil')
   expect(await read(...tree())).toBe('published')
   expect(await read('Plugins', plugin, 'Content', 'course-image.png')).toContain('PNG')
   expect(await plugins()).toEqual(['CourseRescueStaging', plugin])
