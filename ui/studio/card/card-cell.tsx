@@ -1,7 +1,7 @@
 import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import type { CardField, CardValue } from '../../../course/draft/changes/draft-change'
 import styles from './card-grid.module.css'
-import { useCourseRecord } from './course-record-context'
+import { useCourseRecord, useHeldStep } from './course-record-context'
 import { isCount, isNoNumber, notPublished, parseCardNumber } from './record-cells'
 import { useTypedText } from './use-typed-text'
 
@@ -18,6 +18,8 @@ export function CardCell({ table, rowId, field, label, value }: Props) {
   const draft = editedCells.get(key)
   const shown = draft ? draft.value : value
   const typed = useTypedText(key, shown)
+  const isWrong = isNoNumber(typed.text, isCount)
+  useHeldStep(isWrong ? `${label}: type a whole number above 0.` : null)
   const waiting = pendingFor.get(key)
   return (
     <input
@@ -29,7 +31,7 @@ export function CardCell({ table, rowId, field, label, value }: Props) {
       title={waiting && notPublished(waiting.value)}
       data-pending={waiting && ''}
       data-changed={draft && ''}
-      aria-invalid={isNoNumber(typed.text, isCount) || undefined}
+      aria-invalid={isWrong || undefined}
       value={typed.text ?? String(shown ?? '')}
       onChange={({ target }) => {
         // What the cell holds stays until there is a number to take its place.

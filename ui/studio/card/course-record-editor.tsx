@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo } from 'react'
+import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react'
 import { cardDraftKey, isNewCourseId } from '../../../course/draft/changes/card-draft-keys'
 import type { DraftContent } from '../../../course/draft/content/draft-content'
 import { useEditableCard } from '../../courses/course-queries'
@@ -55,9 +55,14 @@ export function CourseRecordEditor(props: Props) {
     stored.dataUpdatedAt,
   )
   const pendingFor = useMemo(() => pendingCells(card ?? newCourseCard), [card])
+  const [held, setHeld] = useState<readonly string[]>([])
+  const hold = useCallback((reason: string) => {
+    setHeld(all => [...all, reason])
+    return () => setHeld(all => all.toSpliced(all.indexOf(reason), 1))
+  }, [])
   const record = useMemo(
-    () => ({ editedCells, pendingFor, setDraft }),
-    [editedCells, pendingFor, setDraft],
+    () => ({ editedCells, pendingFor, setDraft, hold }),
+    [editedCells, pendingFor, setDraft, hold],
   )
   const holes = useMemo(() => (card ? recordHoles(card, editedCells) : []), [card, editedCells])
   const tees = useMemo(
@@ -66,7 +71,7 @@ export function CourseRecordEditor(props: Props) {
   )
   const isPractice = isNew ? addsPractice : card?.course.isPracticeFacility === true
   const missing = card
-    ? recordStepCheck(section, { card, editedCells, holes, tees, isPractice })
+    ? (held[0] ?? recordStepCheck(section, { card, editedCells, holes, tees, isPractice }))
     : null
   useEffect(() => block(missing), [block, missing])
 

@@ -4,7 +4,7 @@ import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import { cardRowNoun } from '../../../course/draft/words/card-words'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
-import { CourseRecordContext } from './course-record-context'
+import { CourseRecordContext, useHeldStep } from './course-record-context'
 import styles from './record.module.css'
 import { isNoNumber, isPositive, notPublished, parseCardNumber } from './record-cells'
 import { useTypedText } from './use-typed-text'
@@ -40,6 +40,8 @@ export function RatingField(props: Props) {
   const draft = record?.editedCells.get(key)
   const held = draft ? draft.value : isNumber ? parseCardNumber(value ?? '') : value
   const typed = useTypedText(key, held)
+  const isWrong = isNumber && isNoNumber(typed.text, fits)
+  useHeldStep(isWrong ? `${label}: type ${wanted}.` : null)
   if (!record) return null
 
   function setText(text: string) {
@@ -57,12 +59,11 @@ export function RatingField(props: Props) {
   const shown = typed.text ?? (number === null ? cellText : String(Math.round(number / scale!)))
   const isOurs = !draft && value === null && inUse !== null && typed.text === null
   const pending = record.pendingFor.get(key)
-  const error =
-    isNumber && isNoNumber(typed.text, fits)
-      ? `Type ${wanted}.`
-      : draft && isNameTakenAway(draft)
-        ? `Give the ${cardRowNoun(table, { tee: null, hole: null })} its name.`
-        : draft && props.error?.(shown)
+  const error = isWrong
+    ? `Type ${wanted}.`
+    : draft && isNameTakenAway(draft)
+      ? `Give the ${cardRowNoun(table, { tee: null, hole: null })} its name.`
+      : draft && props.error?.(shown)
   return (
     <div
       data-tour={`field-${table}-${field}`}

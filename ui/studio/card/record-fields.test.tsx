@@ -9,6 +9,7 @@ import { CardCell } from './card-cell'
 import { CardGrid, CardNines } from './card-grid'
 import { ClubCourses } from './club-courses'
 import { CourseRecordContext } from './course-record-context'
+import { CourseRecordEditor } from './course-record-editor'
 import { CourseFields } from './course-section'
 import { RatingField } from './rating-field'
 import { newCourseCard } from './record-cells'
@@ -30,7 +31,7 @@ function Drafted({ children }: { children: React.ReactNode }) {
   }))
   drafted = Object.fromEntries([...editedCells].map(([key, { value }]) => [key, value]))
   const record = useMemo(
-    () => ({ editedCells, setDraft, pendingFor: new Map() }),
+    () => ({ editedCells, setDraft, pendingFor: new Map(), hold: () => () => {} }),
     [editedCells, setDraft],
   )
   return <CourseRecordContext value={record}>{children}</CourseRecordContext>
@@ -76,6 +77,24 @@ test('a number stays as it was typed while the draft has what it says', async ()
   expect(input('Feet').value).toBe('499')
   await screen.type(input('Feet'), '1000')
   expect([drafted, input('Feet').value]).toEqual([{ 'c:c:a': 305 }, '1000'])
+  await screen.close()
+})
+
+test('a step waits while a field shows what is no number', async () => {
+  const block = vi.fn()
+  const screen = await openAt(
+    '/',
+    <InNewCourse>
+      <CourseRecordEditor directoryId="new" section="club" block={block} />
+    </InNewCourse>,
+    { accounts: [testAccount('p')] },
+  )
+  await screen.type(input('Course name'), 'Heath')
+  expect(block).toHaveBeenLastCalledWith(null)
+  await screen.type(input('Altitude'), 'high')
+  expect(block).toHaveBeenLastCalledWith('Altitude (ft): type a number.')
+  await screen.type(input('Altitude'), '')
+  expect(block).toHaveBeenLastCalledWith(null)
   await screen.close()
 })
 

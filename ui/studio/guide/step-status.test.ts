@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { newCourseCard } from '../card/record-cells'
@@ -49,6 +50,16 @@ test('a drafted footprint says so whatever stands there', () => {
   const record = listed({ name: 'Heath', position, terrain: { build: 'not_built' } })
   const lines = stepStatusLines({ ...nothing, record, footprintDrafted: true })
   expect(lines.terrain).toEqual({ tone: 'info', text: 'In your draft' })
+})
+
+test("a town is the club's as soon as the draft has it", () => {
+  const town = { table: 'clubs', rowId: 'gc', field: 'cityId', value: 'heathbridge' }
+  const record = listed({ name: 'Heath', clubId: 'gc' }, { id: 'gc', name: 'GC' })
+  const editedCells = new Map([[cardDraftKey(town), town]])
+  expect(stepStatusLines({ ...nothing, record, editedCells }).club).toEqual({
+    tone: 'ok',
+    text: 'GC',
+  })
 })
 
 test('the card and the map are counted', () => {

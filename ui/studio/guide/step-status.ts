@@ -1,9 +1,12 @@
 /** What stands beside each step of the rail: where it is, or what it still needs. */
 import { layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
+import type { CardDrafts } from '../../../course/draft/card/card-rows'
 import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/card/hole-checks'
+import { newClubRowId } from '../../../course/draft/changes/card-draft-keys'
 import type { LayoutDocument } from '../../../course/layout/records'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import type { EditableCard } from '../../../server/types/directory-course'
+import { draftValue } from '../card/record-cells'
 
 export type StatusLine = { tone: 'ok' | 'todo' | 'info'; text: string }
 export type StatusLines = Readonly<Record<string, StatusLine>>
@@ -35,6 +38,7 @@ export type StepFacts = {
   /** Why the map waits. */
   waitsFor?: string
   record?: EditableCard
+  editedCells?: CardDrafts
   footprintDrafted: boolean
   trees?: number
 }
@@ -59,7 +63,7 @@ export function stepStatusLines(facts: StepFacts): StatusLines {
   }
 
   if (record) {
-    lines.club = clubLine(record)
+    lines.club = clubLine(record, facts.editedCells ?? new Map())
     lines.terrain = placeLine(record, facts.footprintDrafted)
   }
   const ground = groundLine(record, facts.waitsFor)
@@ -76,10 +80,19 @@ export function stepStatusLines(facts: StepFacts): StatusLines {
   return lines
 }
 
-function clubLine({ course, club }: EditableCard): StatusLine {
-  const name = course.name?.trim()
+function clubLine({ course, club }: EditableCard, editedCells: CardDrafts): StatusLine {
+  const shown = (table: string, rowId: string, field: string, stored?: string | null) =>
+    String(draftValue(editedCells, { table, rowId, field }, stored) ?? '').trim()
+  const name = shown('courses', course.id, 'name', course.name)
   if (!name) return todo('No course name')
-  return club?.cityId ? ok(club.name || name) : todo('No town')
+  const clubId = shown('courses', course.id, 'clubId', course.clubId)
+  const isOther = clubId !== (course.clubId ?? '')
+  // The record does not say where another club is.
+  if (isOther && clubId !== newClubRowId) return ok(name)
+  const rowId = isOther ? newClubRowId : (club?.id ?? newClubRowId)
+  // A new club is in the old one's town unless it gets its own.
+  if (!shown('clubs', rowId, 'cityId', club?.cityId)) return todo('No town')
+  return ok(shown('clubs', rowId, 'name', isOther ? null : club?.name) || name)
 }
 
 function placeLine({ course }: EditableCard, isDrafted: boolean): StatusLine {

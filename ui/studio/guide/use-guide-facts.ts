@@ -70,10 +70,22 @@ export function useGuideFacts(record: EditableCard | undefined, map: CourseMapEd
         shapes,
         waitsFor,
         record,
+        editedCells,
         footprintDrafted,
         trees,
       }),
-    [card, coverage, expectedHoles, golf, shapes, waitsFor, record, footprintDrafted, trees],
+    [
+      card,
+      coverage,
+      expectedHoles,
+      golf,
+      shapes,
+      waitsFor,
+      record,
+      editedCells,
+      footprintDrafted,
+      trees,
+    ],
   )
   return { card, coverage, expectedHoles, statusLines }
 }
