@@ -99,6 +99,7 @@ export function findConflicts(
     const { from, value } = changes[index] as { from?: unknown; value?: unknown }
     const setting = settingOf(value)
     const against = made
+      .flatMap(partsOf)
       .map(record => findAgainst(record, setting, retyped.has(changes[index]!)))
       .find(found => found !== undefined)
     if (!against) return []

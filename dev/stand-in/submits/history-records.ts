@@ -78,14 +78,13 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
       return yardageRecords(change, where.course)
     case 'removeTee':
       return [{ table: 'tees', field: 'name', kind: 'remove', before: change.name, after: null }]
-    case 'addHoles':
-      return change.holes.map(({ number }) => ({
-        table: 'holes',
-        field: 'number',
-        kind: 'add',
-        before: null,
-        after: number,
-      }))
+    case 'addHoles': {
+      const parts = change.holes.map(({ number: after }) => {
+        return { table: 'holes', field: 'number', kind: 'add', before: null, after }
+      })
+      // Told together, as the draft does.
+      return [{ ...draftedRecord(change), parts }]
+    }
     case 'addClub': {
       const { name } = change
       const { id: targetId, club } = where.course
@@ -148,12 +147,14 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
       const record = shapeRecord(change, where)
       return [{ ...record, subject: { ...where.subjectOf(change), ...record.subject } }]
     }
-    default: {
-      const { op, ...after } = change as { op: string; from?: unknown }
-      const record = { table: `course.${op}`, kind: 'setField', before: after.from, after }
-      return [{ ...record, field: op, ...partOfCourse(change) }]
-    }
+    default:
+      return [{ ...draftedRecord(change), ...partOfCourse(change) }]
   }
+}
+
+function draftedRecord(change: DraftChange): HistoryRecord {
+  const { op, ...after } = change as { op: string; from?: unknown }
+  return { table: `course.${op}`, field: op, kind: 'setField', before: after.from, after }
 }
 
 /** A shape that gets another type is sent as a new one with the old one's outline: by that, its removal. */

@@ -38,6 +38,11 @@ test.each<[string, Partial<HistoryChange>, string]>([
     'Scorecard | Hole 3 | Par: 4 → 5',
   ],
   [
+    'course.addHoles',
+    { after: { holes: [{ number: 10 }, { number: 11 }] } },
+    'Scorecard | Holes | Add holes 10–11 to the card',
+  ],
+  [
     'hole_tees',
     { field: 'yardage', targetId: 'y', before: 350, after: 360 },
     'Tees & yardages | Blue tee | Hole 3 yardage: 350 → 360',

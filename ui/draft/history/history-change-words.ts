@@ -380,6 +380,7 @@ const tellers: ReadonlyMap<string, readonly Teller[]> = new Map([
   ['hole_tees', [cardCell]],
   ['tees', [cardCell]],
   ['course.look', [look]],
+  ['course.addHoles', [draftedChange]],
   ['course.canvas', [draftedChange]],
   ['course.surroundings', [draftedChange]],
   ['course.surveyOffset', [draftedChange]],
