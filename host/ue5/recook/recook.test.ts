@@ -1,7 +1,7 @@
 import { fork } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { build } from 'vite'
 import { expect, test } from 'vitest'
 import type { RequestAnswer } from '../../../bridge/operations'
@@ -309,11 +309,12 @@ test('a course without its source is captured by the engine that cooked it', asy
   )
   await rm(join(legacy.folder, 'Plugins', plugin), { recursive: true })
   // The older project may be somebody else's.
-  const documents = join(root, 'Documents')
-  const staging = join(legacy.folder, 'Plugins', 'CourseRescueStaging', 'Content')
-  for (const place of [documents, staging]) await mkdir(place, { recursive: true })
-  await writeFile(join(documents, 'thesis.txt'), 'mine')
-  await symlink(documents, join(staging, plugin), 'junction')
+  const thesis = join(root, 'Documents', plugin, 'thesis.txt')
+  const staging = join(legacy.folder, 'Plugins', 'CourseRescueStaging')
+  for (const place of [dirname(thesis), staging]) await mkdir(place, { recursive: true })
+  await writeFile(thesis, 'mine')
+  await rm(join(staging, 'Content'), { recursive: true, force: true })
+  await symlink(join(root, 'Documents'), join(staging, 'Content'), 'junction')
   const descriptor = ['Plugins', 'CourseRescueStaging', 'CourseRescueStaging.uplugin'] as const
   await writeFile(join(legacy.folder, ...descriptor), '{"PreBuildSteps":{"Linux":["evil"]}}')
 
@@ -324,7 +325,7 @@ test('a course without its source is captured by the engine that cooked it', asy
     rescued: true,
     rescuedActors: 40,
   })
-  expect(await readdir(documents)).toEqual(['thesis.txt'])
+  expect(await readdir(dirname(thesis))).toEqual(['thesis.txt'])
   expect(await read(...descriptor)).not.toContain('evil')
   expect(await read(...tree())).toBe('published')
   expect(await read('Plugins', plugin, 'Content', 'course-image.png')).toContain('PNG')
