@@ -117,7 +117,10 @@ test('two course makers meet on one course, and neither loses a change', async (
   const history = pia.page.getByRole('dialog', { name: 'Course history' })
   await history.getByText('“Greens further down”').waitFor()
   await history.getByRole('button', { name: /^Version 3 · Second Player/ }).click()
-  await history.getByRole('button', { name: "Revert Green 2's change" }).click()
+  await history
+    .getByRole('list', { name: 'Changes to Green 2' })
+    .getByRole('button', { name: /^Revert: / })
+    .click()
   await pia.press('Revert')
   await history.getByText('1 change reverted, as a new version.').waitFor()
   await pia.close()

@@ -102,7 +102,7 @@ function Row<Item extends ChangeItem>(props: Shared<Item> & { row: ChangeRow<Ite
         ) : (
           <span>{title}</span>
         )}
-        {takeable.length > 0 && (
+        {items.length > 1 && takeable.length > 0 && (
           <TakeBack
             level="row"
             label={words.row(title, takeable.length)}
