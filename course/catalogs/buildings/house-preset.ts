@@ -11,6 +11,15 @@ export const housePresets = [
 
 export type HousePreset = (typeof housePresets)[number]
 
+export const housePresetLabels: Readonly<Record<HousePreset, string>> = {
+  north: 'Northern',
+  south: 'Southern',
+  gulf: 'Gulf coast',
+  desert: 'Desert',
+  mediterranean: 'Mediterranean',
+  mountain: 'Mountain',
+}
+
 /** Regions that are not listed have northern houses, the European Mediterranean too. */
 const presetsByRegion: Partial<Record<CourseRegion, HousePreset>> = {
   desert: 'desert',

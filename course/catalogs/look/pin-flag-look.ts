@@ -71,6 +71,27 @@ export const pinFlagRanges = {
   stickStripes: { min: 1, max: 24 },
 } as const satisfies Partial<Record<PinFlagField, { min: number; max: number }>>
 
+/** What the fields' fixed values are called. */
+export const pinFlagLabels = {
+  colorMode: {
+    pinPosition: 'By pin position (front, middle, back)',
+    single: 'One colour',
+  } satisfies Record<PinFlagColorMode, string>,
+  pattern: {
+    solid: 'Plain',
+    checkerboard: 'Checkered',
+    horizontalStripes: 'Horizontal stripes',
+    verticalStripes: 'Vertical stripes',
+    diagonalStripes: 'Diagonal stripes',
+    border: 'Border',
+  } satisfies Record<PinFlagPattern, string>,
+  stickPattern: {
+    solid: 'One colour',
+    bands: 'Bands',
+    spiral: 'Spiral (candy cane)',
+  } satisfies Record<PinStickPattern, string>,
+}
+
 export interface PinFlagPreset {
   id: string
   label: string

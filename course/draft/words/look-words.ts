@@ -1,8 +1,17 @@
 /** The words for a course's look. */
-import { bunkerSands, desertSoils, turfSurfaces } from '../../catalogs/look/look-choices'
-import { assetIdOf } from '../../catalogs/look/pin-flag-look'
+import { housePresetLabels } from '../../catalogs/buildings/house-preset'
+import {
+  bunkerSands,
+  desertSoils,
+  rockStyles,
+  teeMarkers,
+  turfSurfaces,
+} from '../../catalogs/look/look-choices'
+import { assetIdOf, pinFlagLabels } from '../../catalogs/look/pin-flag-look'
+import { regionalPlantingMixes } from '../../catalogs/trees/regional-planting-mixes'
 import type { DraftRowLabels } from '../card/card-rows'
 import type { ChangeWords, LookChange } from '../changes/draft-change'
+import { treeTypeText } from './field-words'
 
 const lookFieldNouns: ReadonlyMap<string, string> = new Map([
   ...[bunkerSands, desertSoils].map(({ key, label }) => [key, label.toLowerCase()] as const),
@@ -26,6 +35,32 @@ export const lookFieldNoun = (field: string): string =>
     .replace(/([a-z])([A-Z])/g, '$1 $2')
     .replaceAll(':', ' ')
     .toLowerCase()
+
+const namesOf = (choices: readonly { id: string; label: string }[]) =>
+  new Map(choices.map(({ id, label }) => [id, label]))
+
+const valueNames: ReadonlyMap<string, ReadonlyMap<string, string>> = new Map([
+  ...[bunkerSands, desertSoils, rockStyles].map(
+    ({ key, choices }) => [key, namesOf(choices)] as const,
+  ),
+  ...Object.entries(pinFlagLabels).map(
+    ([field, labels]) => [`pinFlag:${field}`, new Map(Object.entries(labels))] as const,
+  ),
+  ['teeMarker', namesOf(teeMarkers)],
+  ['treePreset', namesOf(regionalPlantingMixes)],
+  ['housePreset', new Map(Object.entries(housePresetLabels))],
+])
+
+/** As the panel shows it where it is set. */
+function valueText(field: string, value: string): string {
+  if (!value) return 'none'
+  if (/^surface(Dryness|Warmth):|^pinFlag:logoSize$/.test(field)) {
+    return `${Math.round(Number(value) * 100)} %`
+  }
+  if (field === 'treeMix') return treeTypeText(value)
+  // A tee can have markers of its own.
+  return valueNames.get(field.replace(/^teeMarker:.*/, 'teeMarker'))?.get(value) ?? value
+}
 
 const courseGroundNames: ReadonlyMap<string, string> = new Map([
   ['parkland', 'Deep rough'],
@@ -56,5 +91,9 @@ export function lookChangeWords(
       to: logoWords(value, assetNames),
     }
   }
-  return { what: `The course's ${lookFieldNoun(field)}`, ...(old && { from: old }), to: value }
+  return {
+    what: `The course's ${lookFieldNoun(field)}`,
+    ...(old && { from: valueText(field, old) }),
+    to: valueText(field, value),
+  }
 }

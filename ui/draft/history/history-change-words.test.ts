@@ -65,12 +65,12 @@ test.each<[string, Partial<HistoryChange>, string]>([
   [
     'course.look',
     { field: 'x', after: { field: 'teeMarker', value: 'pine' } },
-    'Style | Tee marker | log → pine',
+    'Style | Tee marker | Log → Pine cone',
   ],
   [
     'course.look',
     { field: 'x', after: { field: 'teeMarker', value: 'log' } },
-    'Style | Tee marker | log',
+    'Style | Tee marker | Log',
   ],
   [
     'directory.hole_elements',

@@ -64,7 +64,11 @@ export function HistoryVersionRow({ version, courseId, studio }: Props) {
   )
 }
 
-type HistoryItem = ChangeItem & { changeIds: readonly string[] }
+type HistoryItem = ChangeItem & {
+  /** What is changed. */
+  thing: string
+  changeIds: readonly string[]
+}
 
 const isHoleOrder = ({ table, reverted }: HistoryChange) =>
   table === 'directory.hole_order' && !reverted
@@ -94,7 +98,8 @@ function VersionChanges({ version, courseId, studio }: Props) {
       const changeIds = together.map(one => one.id)
       for (const changeId of changeIds) texts.set(changeId, text)
       if (source !== 'revert' && !reverted && table !== 'history.revert') revertible.add(id)
-      collector.add(group, row, { id, changeIds, text: reverted ? `${text} · reverted` : text })
+      const shown = reverted ? `${text} · reverted` : text
+      collector.add(group, row, { id, thing: row.title, changeIds, text: shown })
     }
     return { groups: collector.list(), revertible, texts }
   }, [changes, source, namer, rowLabels, storedSources, mapSources])
@@ -239,8 +244,8 @@ function ConfirmRevert({ request, version, ...dialog }: ConfirmProps) {
       {...dialog}
     >
       <ul className={styles.asked}>
-        {request.slice(0, listedItems).map(({ id, text }) => (
-          <li key={id}>{text}</li>
+        {request.slice(0, listedItems).map(({ id, thing, text }) => (
+          <li key={id}>{text.startsWith(thing) ? text : `${thing} · ${text}`}</li>
         ))}
         {rest > 0 && <li>and {countNoun(rest, 'more change')}</li>}
       </ul>

@@ -1,17 +1,9 @@
-import { type HousePreset, housePresets } from '../../../course/catalogs/buildings/house-preset'
+import { housePresetLabels, housePresets } from '../../../course/catalogs/buildings/house-preset'
 import type { MapPanelProps } from '../map/map-panel-props'
 import { LookPanel } from './look-panel'
 import { LookSelect } from './look-select'
 import styles from './map-panels.module.css'
 
-const housePresetLabels: Readonly<Record<HousePreset, string>> = {
-  north: 'Northern',
-  south: 'Southern',
-  gulf: 'Gulf coast',
-  desert: 'Desert',
-  mediterranean: 'Mediterranean',
-  mountain: 'Mountain',
-}
 const options = housePresets.map(value => ({ value, label: housePresetLabels[value] }))
 
 export function BuildingStylePanel({ course }: MapPanelProps) {
