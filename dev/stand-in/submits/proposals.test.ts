@@ -16,6 +16,8 @@ test('the directory shows a new course as its maker described it, and as it is c
   ])
   const place = { city: 'Westering', state: 'Westmark', country: 'Teskland' }
   expect(await shown('high dunes')).toMatchObject({ ...place, designer: 'R. Dune', altitudeM: 31 })
+  const { items: versions } = await call(`/api/course-history/${dunes}`)
+  expect(versions).toMatchObject([{ version: 1, source: 'seed', author: 'Pia Player' }])
   await add('Low Dunes', [])
   expect(await shown('low dunes')).toMatchObject({ designer: null, altitudeM: null })
 

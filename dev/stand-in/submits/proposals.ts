@@ -6,7 +6,6 @@ import { latLon, nameOf } from '../courses/directory'
 import { kmBetween } from '../courses/places'
 import { Refusal } from '../refusal'
 import type { RouteGroup, SignedInCall } from '../routing'
-import type { State } from '../state'
 import { type Course, makeCourse, newClub, seedVersion } from '../world/course/course'
 import { drawSmallCourse, frameAt, uuids } from '../world/course/small-course'
 import { movedTo } from './apply-changes'
@@ -18,7 +17,7 @@ type Added = {
   fields: { field: string; value: unknown }[]
 }
 
-function addCourse(state: State, body: SignedInCall['body']): Course {
+function addCourse({ state, account, body }: SignedInCall): Course {
   const { name, clubName, address, cityId, ...course } = body?.course ?? {}
   if (!name) throw new Refusal(400, 'The course needs a name', 'bad_request')
   const { footprint, parentCourseId, isPracticeFacility = false } = course
@@ -52,7 +51,8 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
     altitudeM: null,
     ...(tees.length > 0 && { tees: [] }),
   })
-  added.history = [{ ...seedVersion(nextId()), publishedAt: new Date().toISOString() }]
+  const publishedAt = new Date().toISOString()
+  added.history = [{ ...seedVersion(nextId()), author: account.displayName, publishedAt }]
   if (footprint) added.terrain.footprint = movedTo(footprint)
   // The card says how long they are, and not what was drawn.
   for (const hole of added.holes) hole.yardages = {}
@@ -70,7 +70,8 @@ const changesOf = ({ history }: Course) =>
 
 export const proposalRoutes: RouteGroup = {
   signedIn: {
-    'POST /api/edits/directory/courses': ({ state, body }) => {
+    'POST /api/edits/directory/courses': call => {
+      const { state, body } = call
       const wanted = String(body?.course?.name ?? '')
         .trim()
         .toLowerCase()
@@ -84,10 +85,10 @@ export const proposalRoutes: RouteGroup = {
           km: lat ? Math.round(kmBetween({ lat, lon }, latLon(course)) * 10) / 10 : 0,
         }))
       if (similar.length > 0 && !body.force) return { proposed: false, similar }
-      return { proposed: true, courseId: addCourse(state, body).id }
+      return { proposed: true, courseId: addCourse(call).id }
     },
-    'POST /api/directory/courses': ({ state, body }) => {
-      const { id, name } = addCourse(state, { course: body })
+    'POST /api/directory/courses': call => {
+      const { id, name } = addCourse({ ...call, body: { course: call.body } })
       return { id, name }
     },
     'GET /api/edits/directory/edited': ({ state, account }) => ({
