@@ -30,6 +30,7 @@ export const editorShortcuts: readonly MapShortcut[] = [
   ...toolCommands.map(shortcutOf),
   { keys: 'Click', what: 'Select a shape; Ctrl+click adds one to the selection' },
   { keys: 'Drag', what: 'Move the selection, or a point' },
+  { keys: 'Shift+click', what: "Add a point on the selected shape's edge" },
   ...shapeCommands.map(shortcutOf),
   ...onEveryMap,
 ]
