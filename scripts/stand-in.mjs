@@ -14,15 +14,13 @@ export async function startStandIn() {
     stdio: ['pipe', 'pipe', 'inherit'],
     env: { TESKGOLF_STAND_IN_FOLDER: join(root, '.stand-in'), ...process.env },
   })
-  const { address, environment } = await new Promise((resolve, reject) => {
+  const { environment } = await new Promise((resolve, reject) => {
     createInterface({ input: server.stdout }).once('line', line => resolve(JSON.parse(line)))
     server.once('exit', code => reject(new Error(`The stand-in server ended (exit ${code}).`)))
   })
   server.unref()
   server.stdin.unref()
   server.stdout.unref()
-  console.log(`No server is configured (TESKGOLF_API_URL): using a stand-in at ${address}`)
-  console.log('Sign in with player@tesk.test and the password "teskgolf".')
   return environment
 }
 

@@ -30,8 +30,9 @@ test('a world belongs to one server, which keeps it until the launcher has ended
   const first = await start()
   await first.post('register', player)
   const second = await start()
-  expect(second.said()).toContain('belongs to a stand-in that is running')
+  expect(second.said()).toBe('')
   await second.post('register', player)
+  await expect.poll(second.said).toContain('belongs to a stand-in that is running')
 
   // As Ctrl+C does with all that was started together.
   first.server.kill('SIGINT')

@@ -218,6 +218,7 @@ export async function startStandIn({
     },
     /** What a launcher is started with to use this server. */
     environment: developmentEnvironment(address()),
+    onFirstRequest: (listener: () => void) => void server.once('request', listener),
     /** What was asked since the start or the last reset: the latest, and without files. */
     requests,
     reset() {
