@@ -122,6 +122,7 @@ const otherFormats = new Map([
 export async function asGeoTiff(path, copy, step) {
   const format = otherFormats.get(extname(path).toLowerCase())
   if (!format) return path
+  await requireAlone(format, path, step)
   await readAs(format, 'gdal_translate', ['-q', path, copy], step)
   return copy
 }
@@ -131,21 +132,23 @@ const describeRaster = async (path, args, step) =>
 
 /** Only the one format is tried: others are descriptions that send GDAL to more files and addresses. */
 const readAs = (format, tool, args, step) =>
-  runTool(tool, ['-if', format, ...args], { step }).catch(error => {
-    throw unreadableAs(format === 'GTiff' ? 'a GeoTIFF' : 'elevation data', error)
-  })
+  unlessUnreadable(format, runTool(tool, ['-if', format, ...args], { step }))
 
-const unreadableAs = (what, error) =>
-  error instanceof ToolFailure && !error.wasKilled
-    ? new UnreadableFile(`It can't be read as ${what}`)
-    : error
+/** Before any tool reads a file from outside: even those formats may name others. */
+const requireAlone = (format, path, step) =>
+  unlessUnreadable(format, runPython('stands_alone.py', [format, path], { step }))
+
+const unlessUnreadable = (format, run) =>
+  run.catch(error => {
+    if (!(error instanceof ToolFailure) || error.wasKilled) throw error
+    const name = format === 'GTiff' ? 'a GeoTIFF' : 'elevation data'
+    throw new UnreadableFile(`It can't be read as ${name}`)
+  })
 
 export async function readRaster(path, step) {
   const file = await open(path)
   await file.close()
-  await runPython('stands_alone.py', [path], { step }).catch(error => {
-    throw unreadableAs('a GeoTIFF', error)
-  })
+  await requireAlone('GTiff', path, step)
   const described = await describeRaster(path, [], step)
   const { coordinateSystem, cornerCoordinates, geoTransform, bands, size } = described
   const [band] = bands ?? []

@@ -1,7 +1,6 @@
-"""Fails unless the file is a GeoTIFF that names no other for the smaller copies of its cells.
+"""Fails unless the file is a raster of the given format that has all its cells in itself.
 
-Surveys come from strangers, and GDAL's tools would read whatever file or address is named there.
-Opening alone follows no name yet.
+Surveys come from strangers, and GDAL's tools would read whatever other file or address is named there.
 """
 
 import sys
@@ -9,6 +8,11 @@ import sys
 from osgeo import gdal
 
 gdal.DontUseExceptions()
-raster = gdal.OpenEx(sys.argv[1], gdal.OF_RASTER, allowed_drivers=["GTiff"])
+kind, path = sys.argv[1:]
+raster = gdal.OpenEx(path, gdal.OF_RASTER, allowed_drivers=[kind])
+# For the smaller copies of its cells. Opening alone doesn't follow that name yet.
 if not raster or raster.GetMetadataItem("OVERVIEW_FILE", "OVERVIEWS"):
+    sys.exit(1)
+# Only this format may keep the cells themselves in another file.
+if kind == "HFA" and set(raster.GetFileList()) - {path, f"{path}.aux.xml"}:
     sys.exit(1)

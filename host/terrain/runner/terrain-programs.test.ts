@@ -209,6 +209,13 @@ here.each([
   }
 })
 
+here('a survey whose cells lie in another file is not read', async () => {
+  const _file = join(folder, 'elsewhere.img')
+  const stored = ['-of', 'HFA', '-co', 'USE_SPILL=YES']
+  execFileSync('gdal_translate', ['-q', ...stored, await writeSurvey('elsewhere.tif'), _file])
+  await expect(runFiles({ _file })).rejects.toThrow("It can't be read as elevation data")
+})
+
 here('files on both sides of the date line make one ground', async () => {
   const side = async (name: string, west: number, height: number) => {
     const heights = new Float32Array(400 * 400).fill(height)
