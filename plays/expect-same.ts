@@ -16,8 +16,9 @@ const known: readonly RegExp[] = [
   /after an answer, river line: width at node/,
   // One's house or stream may lie where another draws a lake.
   /others did, (houses|river) \w+: (gone|elsewhere|new)/,
-  // A name that was given and taken away again is an edit.
-  /^read, with what others did, tree area: title/,
+  // An area's spacing and trees are one edit, which lies over theirs until the player is asked. A name that was given
+  // and taken away again is an edit, too.
+  /^read, with what others did, tree area: (title|spacing|mix)/,
 ]
 
 export function expectSame(when: string, before: Shown, after: Shown) {
