@@ -69,9 +69,8 @@ type Maybe = Thing | undefined
 
 /** What may be there, and first what is to be. */
 function allowed(was: Maybe, mine: Maybe, theirs: Maybe, keep: Keep): readonly Maybe[] {
-  // A curve that was bent a little is an edit, too.
-  const isTouched = keep === 'either' && !sameJson(mine, was)
-  if (isSameThing(mine, was)) return isTouched ? [theirs, mine] : [theirs]
+  // Not every edit shows: a node may get another type, and the curve stays.
+  if (isSameThing(mine, was)) return keep === 'either' ? [theirs, mine] : [theirs]
   // An answer may be about what the page had read before.
   const isDropped = keep === 'theirs' || keep === 'some'
   if (isSameThing(theirs, was)) return isDropped ? [mine, theirs] : [mine]
