@@ -14,9 +14,10 @@ export type Keep = 'mine' | 'theirs' | 'some' | 'either' | 'nobody'
 function ownThings(views: readonly Shown[]): readonly Shown[] {
   const all = new Set(views.flat())
   const areas = [...all].filter(({ kind }) => kind === 'tree area')
-  const isPlanted = ({ kind, points: [at] }: Thing) =>
+  const isPlanted = ({ key, kind, points: [at] }: Thing) =>
     kind === 'tree' &&
-    areas.some(({ points }) => pointInRing(at!, points) || distanceToRing(at!, points) < 0.5)
+    (key.startsWith('area:') ||
+      areas.some(({ points }) => pointInRing(at!, points) || distanceToRing(at!, points) < 0.5))
   const planted = new Set([...all].filter(isPlanted).map(({ key }) => key))
   const own = views.map(things =>
     things.filter(({ kind, key }) => !kind.startsWith('derived') && !planted.has(key)),
