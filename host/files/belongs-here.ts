@@ -31,12 +31,18 @@ export async function findForeignFolder(
   return folders.find((_, index) => ![system, ...ownUsers].includes(found[index]!.uid))
 }
 
-/** A folder on the way to a place whose entries other users may exchange for theirs. */
-export async function findOpenFolder(folder: string): Promise<string | undefined> {
+/**
+ * A folder on the way to a place whose entries other users may exchange for theirs, or, once the place is gone, put
+ * in its stead.
+ */
+export async function findOpenFolder(
+  folder: string,
+  { onceGone = false } = {},
+): Promise<string | undefined> {
   for (const at of await foldersOnTheWay(folder)) {
     const found = await lstat(at)
     // In a sticky folder everybody has entries of their own.
-    if (found.isSymbolicLink() || (found.mode & 0o1000) !== 0) continue
+    if (found.isSymbolicLink() || (!onceGone && (found.mode & 0o1000) !== 0)) continue
     const isOpenToGroup = (found.mode & 0o020) !== 0 && (await isSharedGroup(found.gid))
     if (isOpenToGroup || (found.mode & 0o002) !== 0) return at
   }

@@ -129,7 +129,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     try {
       // Somebody's archive may have put links there, under the number of any process.
       await rm(staging, { recursive: true, force: true })
-      await mkdir(staging)
+      await mkdir(staging, { mode: 0o700 })
       await this.#fetchArchive(
         `${buildConfig.updateFeedUrl}/${encodeURIComponent(release.archive)}`,
         release,

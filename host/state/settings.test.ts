@@ -42,6 +42,14 @@ test('overlapping saves keep every patch, and a value of undefined removes a set
   expect(stored).not.toHaveProperty('gameFeedUrl')
 })
 
+test('what lies in the usual folders counts as filled by this launcher only for who had it before', async () => {
+  const dir = await folder()
+  await storeIn(dir).saveSettings({ lastKnownLat: 1 })
+  expect((await storeIn(dir).getSettings()).filledFolders).toEqual([])
+  await writeFile(join(dir, 'settings.json'), '{"lastKnownLat":1}')
+  expect((await storeIn(dir).getSettings()).filledFolders).toBeUndefined()
+})
+
 test('a retired feed address and an unreadable file give way to the defaults', async () => {
   const dir = await folder()
   await writeFile(

@@ -58,7 +58,8 @@ export function createSettingsStore(options: {
     // What a killed save has left.
     await rm(temporary, { force: true }).catch(() => {})
     const stored = await readJson(path)
-    if (!isPlainObject(stored)) return { ...defaults }
+    // For a new player, this launcher has filled no folder yet: what lies there came from somebody else.
+    if (!isPlainObject(stored)) return { ...defaults, filledFolders: [] }
     const fields = { ...stored }
     if (retiredFeedUrl && fields.gameFeedUrl === retiredFeedUrl) delete fields.gameFeedUrl
     for (let key = misfit(fields); key; key = misfit(fields)) delete fields[key]

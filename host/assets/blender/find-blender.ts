@@ -2,6 +2,7 @@
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { dirname, join, normalize } from 'node:path'
 import type { BlenderInstall } from '../../../bridge/types/assets'
+import { findForeignFolder } from '../../files/belongs-here'
 import { exists } from '../../files/exists'
 import { subfoldersOf } from '../../files/subfolders'
 import { blenderCandidates, splitPathList } from './blender-candidates'
@@ -26,7 +27,9 @@ export async function findBlenderInstalls(machine: BlenderEnvironment): Promise<
       facts => facts.isFile(),
       () => false,
     )
-    const version = isFile ? await blenderVersionOf(machine, exe) : undefined
+    // Anybody may put a program into a library that players share.
+    const isForeign = isFile && chosen.length === 0 && (await findForeignFolder(dirname(exe)))
+    const version = isFile && !isForeign ? await blenderVersionOf(machine, exe) : undefined
     if (version && !found.has(version.join('.'))) found.set(version.join('.'), { exe, version })
   }
   const newestFirst = [...found.values()].sort((a, b) => compare(b.version, a.version))

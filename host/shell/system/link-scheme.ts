@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import { findOpenFolder } from '../../files/belongs-here'
 import { runProgram } from '../../processes/run-program'
 import { windowsProgram } from '../../processes/windows-program'
 
@@ -25,6 +26,8 @@ export async function registerLinkScheme(
 
   // A line break in a folder's name would begin a line of its own in the file below.
   if (/[\r\n]/.test(command.join() + iconPath)) return
+  // Links go on to start what lies there, also when this launcher doesn't any more.
+  if (await findOpenFolder(dirname(command[0]!), { onceGone: true })) return
 
   const share = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
   const folder = join(share, 'applications')

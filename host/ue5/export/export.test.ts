@@ -1,4 +1,4 @@
-import { readdir, writeFile } from 'node:fs/promises'
+import { readdir, rename, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { strToU8, unzipSync, zipSync } from 'fflate'
@@ -72,6 +72,14 @@ test('a course is exported, tells how far it is, and is published with its sourc
   const progress = eventsOf('publishProgress')
   expect(progress.at(-1)).toMatchObject({ phase: 'done', filesDone: 3, filesTotal: 3 })
   expect(progress.at(-1)?.bytesDone).toBe(progress.at(-1)?.bytesTotal)
+
+  // In somebody else's project, the plugin may be a link to anything that this player has.
+  const place = join(project.folder, 'Plugins', plugin)
+  await rename(place, join(world.root, 'private'))
+  await symlink(join(world.root, 'private'), place, 'junction')
+  await call('publishExport', auth, zip!.path)
+  const last = server.requests.findLast(({ path }) => path.endsWith('/complete'))
+  expect(last?.body).not.toHaveProperty('sourceObjectKey')
 })
 
 test.each([

@@ -4,7 +4,7 @@
  */
 import { createReadStream } from 'node:fs'
 import { mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishProgress, PublishResult } from '../../../bridge/types/ue5'
@@ -18,6 +18,7 @@ import { type PlatformPackage, splitPlatformPackages } from '../../course-packag
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
 import { exists } from '../../files/exists'
+import { requireInside } from '../../files/require-inside'
 import { coursesServer } from '../../network/courses-server'
 import { TransportFailure } from '../../network/http-request'
 import { uploadFileToPresignedUrl } from '../../network/stored-files'
@@ -260,6 +261,7 @@ async function publishSource(
         },
       })
     // In somebody else's project, the plugin may be a link to any folder of this player's.
+    await requireInside(dirname(pluginDir), pluginDir)
     const isPlugin = await exists(join(pluginDir, `${basename(pluginDir)}.uplugin`))
     if (!isPlugin || (await pack()) === 0) {
       console.warn(`[publish] no plugin source to archive at ${pluginDir}`)
