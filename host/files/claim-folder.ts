@@ -1,4 +1,4 @@
-import { chmod, lstat, mkdtemp, rmdir, stat } from 'node:fs/promises'
+import { chmod, lstat, mkdtemp, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { findForeignFolder, findOpenFolder } from './belongs-here'
 import { makeFolder } from './make-folder'
@@ -21,9 +21,8 @@ export async function claimFolder(folder: string): Promise<void> {
   }
   // Some disks have no rights: on them, all folders are open.
   if ((own.mode & 0o077) !== 0) return
-  // A copy from such a disk is open, too.
-  const { mode } = await stat(folder)
-  await chmod(folder, mode & 0o7755).catch(() => {})
+  // What is made in it may be open to others: as a copy from such a disk is, or all in a folder of a group.
+  await chmod(folder, 0o700).catch(() => {})
   const open = await findOpenFolder(folder)
   if (open) {
     throw new Error(

@@ -134,6 +134,6 @@ test.runIf(process.getuid?.() === 0)(
       expect(await install(empty)).toMatchObject({ gameInstallDir: join(empty, 'TeskGolf') })
     }
     expect(await readdir(empty, { recursive: true })).toEqual(['Plotwright', 'TeskGolf'])
-    expect((await stat(join(empty, 'TeskGolf'))).mode & 0o777).toBe(0o755)
+    expect((await stat(join(empty, 'TeskGolf'))).mode & 0o777).toBe(0o700)
   },
 )
