@@ -74,7 +74,7 @@ async function askForCrs(definition, step) {
  * or with a registered code. The tools would open any other as a file or an address.
  */
 export const describesCrs = text =>
-  /^(\w+\[|\+|(EPSG|ESRI|IGNF|OGC|urn:ogc:def:crs):[\w.:+-]+$)/i.test(text?.trim())
+  /^(\w+\[|\+\w+=[^?]*$|(EPSG|ESRI|IGNF|OGC|urn:ogc:def:crs):[\w.:+-]+$)/i.test(text?.trim())
 
 /** A reference system that somebody chose for the file, as a tool takes it. */
 function chosenCrs(crs) {

@@ -505,7 +505,8 @@ here('a reference system is no address to ask', async () => {
   const _file = join(folder, 'listed-elsewhere.tif')
   await writeFile(_file, writeGeoTiff({ width: 10, height: 10, heights }, place))
   const id = { authority: 'http', code: address.replace('http:', '') }
-  for (const crs of [address, `WMS:${address}`, { id }]) {
+  const hidden = `+@${address.replace('http://', '')}/x?SERVICE=WMS&CRS=EPSG:32632`
+  for (const crs of [address, `WMS:${address}`, hidden, { id }]) {
     await expect(runFiles({ _file, crs })).rejects.toThrow('choose it with Set CRS')
   }
   expect(requests).toBe(0)
