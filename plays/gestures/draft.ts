@@ -21,7 +21,9 @@ export const draftGestures: Record<string, Gesture> = {
     const isAnyNew = listed().some(({ text }) => text === 'Added')
     // Edges that lie as close as those of a shape and its parts are fitted together.
     const canReturn = ({ text }: DraftItem) => text !== 'Deleted' || !isAnyNew
-    return edit(() => takeOut(pick(listed().filter(isTakeable).filter(canReturn))))
+    takeOut(pick(listed().filter(isTakeable).filter(canReturn)))
+    // Undo is about what came before it.
+    return edit(() => {})
   },
   reload: ({ reload }) => reload(),
 }
