@@ -22,6 +22,8 @@ test('a player opens a club while figures arrive, watches a swing that the game 
   // Rounds wait for an update of the game.
   const latest = await fetch(`${feed}/game-manifests/Linux/1.4.0.json`)
   await writeFile(join(install, '.qzmanifest.json'), await latest.text())
+  // Of a launcher that noted no folders, and had filled this one.
+  await writeFile(join(install, '../settings.json'), '{}')
   const { page, close } = await startLauncher({
     home,
     environment: { TESKGOLF_API_URL: server.address, GAME_FEED_URL: feed },
