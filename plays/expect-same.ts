@@ -14,6 +14,9 @@ const known: readonly RegExp[] = [
   /out_of_bounds polygon: notPlayed/,
   // Where this player has set no width for a node, the stream keeps what others have set there.
   /after an answer, river line: width at node/,
+  // A box goes by the name of its tee, which both may have changed, or one may have taken off the card.
+  /others did, teeBox on hole \d+: name/,
+  /answered "mine", teeBox on hole \d+: new/,
   // One's house or stream may lie where another draws a lake.
   /others did, (houses|river) \w+: (gone|elsewhere|new)/,
   // An area's spacing and trees are one edit, which lies over theirs until the player is asked. A name that was given

@@ -1,7 +1,8 @@
 /** What a player does with trees, rocks and tree areas. They stand close to each other, so that edits meet. */
+import { emptyDraft } from '../../course/draft/content/draft-content'
 import type { Point, Ring } from '../../course/geometry/point'
 import type { Gesture, PickOne } from '../gesture'
-import { plantStepOf } from '../plants'
+import { plantStepOf, plantsOf } from '../plants'
 import type { Player } from '../player'
 import { distance } from '../shown'
 
@@ -22,7 +23,10 @@ export const square = ([x, y]: Point, side: number): Ring => [
 export function freePlace({ studio, isB }: Player, pick: PickOne): Point | undefined {
   const { trees, rocks } = plantStepOf(studio).state()
   const taken = [
-    ...trees.flatMap(({ x, y }) => Array.from(x, (east, index): Point => [east, y[index]!])),
+    // Trees go by their places: nobody could tell one from another that has stood there.
+    ...[...trees, ...plantsOf(studio, emptyDraft).trees].flatMap(({ x, y }) =>
+      Array.from(x, (east, index): Point => [east, y[index]!]),
+    ),
     ...rocks.map(({ x, y }): Point => [x, y]),
   ]
   const own = isB ? places.map(([x, y]): Point => [x + 2, y + 2]) : places
