@@ -77,12 +77,23 @@ export function withMineOverTheirs(
   const mine = overTheirs(change, current, earlier) ?? change
   const overruled = new Map(content.overruled).set(resolutionKey(mine), { from: current })
   const next = { ...(mine === change ? content : withReplaced(content, change, mine)), overruled }
-  if (change.op !== 'addTee') return next
-  // Theirs makes room for it, or there would be two of one name.
-  const { name } = change
-  overruled.set(resolutionKey({ op: 'removeTee', name }), { from: current })
-  return withTeeRemoved(next, name, true)
+  // Theirs makes room for a tee of that name, or there would be two. One that this player calls otherwise does so
+  // with its own new name, and keeps its yardages.
+  const name = change.op === 'addTee' ? change.name : isTeeName(change) ? current : undefined
+  if (typeof name !== 'string') return next
+  const removal = resolutionKey({ op: 'removeTee', name })
+  const isRenamed = [...content.editedCells.values()].some(
+    cell =>
+      isTeeName(cell) &&
+      overruled.get(resolutionKey({ ...cell, op: 'field', from: null }))?.from === name,
+  )
+  if (!isRenamed) overruled.set(removal, { from: current })
+  else if (!overruled.delete(removal)) return next
+  return withTeeRemoved(next, name, !isRenamed)
 }
+
+const isTeeName = (one: object) =>
+  'table' in one && one.table === 'tees' && 'field' in one && one.field === 'name'
 
 function isLike(change: DraftChange) {
   const text = textOf({ ...change, from: undefined } as DraftChange)
