@@ -15,8 +15,8 @@ const known: readonly RegExp[] = [
   // Where this player has set no width for a node, the stream keeps what others have set there.
   /answer.*, river line: width at node/,
   // A box goes by the name of its tee, which both may have changed, or one may have taken off the card.
-  /others did, teeBox on hole \d+: name/,
-  /answered "mine", teeBox on hole \d+: new/,
+  /others did, (teeBox on hole \d+: name|tee: from on \d+)/,
+  /answered "(mine|some)", teeBox on hole \d+: new/,
   // One's house or stream may lie where another draws a lake.
   /others did, (houses|river) \w+: (gone|elsewhere|new)/,
   // An area's spacing and trees are one edit, which lies over theirs until the player is asked. A name that was given
