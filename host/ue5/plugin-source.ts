@@ -1,18 +1,17 @@
 /** The archived source of a published version, put back into an editor project. */
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, rmdir, stat, writeFile } from 'node:fs/promises'
+import { mkdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import type { ApiAuth } from '../../bridge/types/sync'
-import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
 import { resolveInside } from '../files/resolve-inside'
-import type { HostContext } from '../host-context'
 import { coursesServer } from '../network/courses-server'
 import { downloadStoredFile } from '../network/stored-files'
 import { extractZipEntry, readZipDirectory } from '../zip/read-zip'
 import { isPluginName } from './course-plugin-name'
 import { pluginHasFiles, pluginsFolder } from './course-plugins'
 import { contentDescriptor, isPluginContent } from './foreign-content'
+import { clearInterruptedWork, noteWork, type Place } from './work-in-projects'
 
 interface ArchivedSource {
   zipPath: string
@@ -22,27 +21,11 @@ interface ArchivedSource {
 const sourceFolder = (project: string, name: string) =>
   join(project, 'Saved', 'PluginSources', name)
 
-type Place = Pick<HostContext, 'userDataFolder'>
-
-/** A file for each source folder, by its name, that says in which project it is. */
-const notesOf = ({ userDataFolder }: Place) => join(userDataFolder, 'plugin-sources')
-
-/**
- * Removes what a launcher that was killed has left; folders since `startedAt` may be in use. Nothing is looked for
- * in the project: in somebody else's, a link could lead to any folder.
- */
-export async function clearPluginSources(place: Place, startedAt: number): Promise<void> {
-  for (const name of await readdir(notesOf(place)).catch(() => [])) {
-    const note = join(notesOf(place), name)
-    const since = (await stat(note).catch(() => undefined))?.mtimeMs
-    if (since === undefined || since >= startedAt) continue
-    const project = await readFile(note, 'utf8')
-    // Its disk may be away for now.
-    if (!(await exists(project))) continue
-    await rm(sourceFolder(project, name), { recursive: true, force: true })
-    await rm(note, { force: true })
-  }
-}
+/** What a launcher that was killed has left; folders since `startedAt` may be in use. */
+export const clearPluginSources = (host: Place, startedAt: number) =>
+  clearInterruptedWork(host, startedAt, {
+    source: (project, name) => rm(sourceFolder(project, name), { recursive: true, force: true }),
+  })
 
 /**
  * Downloads the archive into a folder of the project, since it can be larger than the memory,
@@ -63,10 +46,8 @@ export async function withArchivedSource<T>(
 ): Promise<T> {
   const { projectFolder, courseId, versionId, what = 'plugin-source download', signal } = source
   const name = randomUUID()
-  const note = join(notesOf(host), name)
   const folder = sourceFolder(projectFolder, name)
-  await mkdir(notesOf(host), { recursive: true })
-  await writeFile(note, projectFolder)
+  const forget = await noteWork(host, projectFolder, 'source', name)
   try {
     await mkdir(folder, { recursive: true })
     const courses = coursesServer(auth, 'source download url', signal)
@@ -77,7 +58,7 @@ export async function withArchivedSource<T>(
     return await work({ zipPath, plugin: await archivePluginName(zipPath) })
   } finally {
     await rm(folder, { recursive: true, force: true })
-      .then(() => rm(note))
+      .then(forget)
       .catch(() => {})
   }
 }

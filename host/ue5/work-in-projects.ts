@@ -10,10 +10,13 @@ import { exists } from '../files/exists'
 import { readJson } from '../files/read-json'
 import type { HostContext } from '../host-context'
 
-type Place = Pick<HostContext, 'userDataFolder'>
+export type Place = Pick<HostContext, 'userDataFolder'>
 
-/** What may be left: a half-made plugin, a parked one by the name it has there, or what a capture has changed. */
-type Kind = 'halfMade' | 'parked' | 'captured'
+/**
+ * What may be left: a half-made plugin, a parked one by the name it has there, what a capture has changed, or the
+ * folder of a download.
+ */
+type Kind = 'halfMade' | 'parked' | 'captured' | 'source'
 
 interface Work {
   project: string
@@ -37,11 +40,11 @@ export async function noteWork(
   return () => rm(note, { force: true })
 }
 
-/** Clears up after all noted work. What is being made since `startedAt` is left alone. */
+/** Clears up after noted work of the given kinds. What is being made since `startedAt` is left alone. */
 export async function clearInterruptedWork(
   place: Place,
   startedAt: number,
-  clearUp: Record<Kind, (project: string, name: string, since: number) => Promise<void>>,
+  clearUp: Partial<Record<Kind, (project: string, name: string, since: number) => Promise<void>>>,
 ): Promise<void> {
   for (const file of await readdir(notesOf(place)).catch(() => [])) {
     const note = join(notesOf(place), file)
@@ -51,8 +54,9 @@ export async function clearInterruptedWork(
     if (!work || since === undefined || !(await exists(work.project))) continue
     const { project, kind, name } = work
     const isEarlier = since < startedAt
-    if (kind === 'halfMade' && !isEarlier) continue
-    await clearUp[kind](project, name, since)
+    const clear = clearUp[kind]
+    if (!clear || (['halfMade', 'source'].includes(kind) && !isEarlier)) continue
+    await clear(project, name, since)
     if (isEarlier) await rm(note, { force: true })
   }
 }
