@@ -17,6 +17,8 @@ const known: readonly RegExp[] = [
   // A box goes by the name of its tee, which both may have changed, or one may have taken off the card.
   /others did, (teeBox on hole \d+: name|tee: from on \d+)/,
   /answered "(mine|some)", teeBox on hole \d+: new/,
+  // Who has put a tee of the same name in its stead loses its boxes with the tee that others took off the card.
+  /^read, with what others did, teeBox on hole \d+: gone/,
   // One's house or stream may lie where another draws a lake.
   /others did, (houses|river) \w+: (gone|elsewhere|new)/,
   // An area's spacing and trees are one edit, which lies over theirs until the player is asked. A name that was given
