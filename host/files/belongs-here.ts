@@ -13,22 +13,34 @@ async function foldersOnTheWay(folder: string): Promise<string[]> {
 }
 
 /**
- * A folder on the way to a place that belongs neither to this user nor to the system. Any user may put one into a
- * usual place, such as the root of a disk, with programs of theirs.
+ * For each place, a folder on the way to it that belongs neither to this user nor to the system. Any user may put one
+ * into a usual place, such as the root of a disk, with programs of theirs.
  */
-export async function findForeignFolder(
-  folder: string,
+export async function findForeignFolders(
+  places: readonly string[],
   ownUsers = [process.getuid?.()],
-): Promise<string | undefined> {
-  const folders = await foldersOnTheWay(folder)
+): Promise<(string | undefined)[]> {
+  if (places.length === 0) return []
+  const ways = await Promise.all(places.map(foldersOnTheWay))
+  const folders = [...new Set(ways.flat())]
+  const isOurs = await areOurs(folders, ownUsers)
+  const foreign = new Set(folders.filter((_, index) => !isOurs[index]))
+  return ways.map(way => way.find(at => foreign.has(at)))
+}
+
+export const findForeignFolder = async (
+  place: string,
+  ownUsers?: (number | undefined)[],
+): Promise<string | undefined> => (await findForeignFolders([place], ownUsers))[0]
+
+async function areOurs(folders: readonly string[], ownUsers: (number | undefined)[]) {
   if (process.platform === 'win32') {
-    const owners = await windowsOwners(folders)
-    return folders.find((_, index) => owners[index] !== 'here')
+    return (await windowsOwners(folders)).map(owner => owner === 'here')
   }
-  const found = await Promise.all(folders.map(at => lstat(at)))
   // In some containers, the system's own folders are not root's.
   const { uid: system } = await lstat('/')
-  return folders.find((_, index) => ![system, ...ownUsers].includes(found[index]!.uid))
+  const found = await Promise.all(folders.map(at => lstat(at)))
+  return found.map(({ uid }) => [system, ...ownUsers].includes(uid))
 }
 
 /**

@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { findForeignFolder } from './belongs-here'
+import { findForeignFolders } from './belongs-here'
 import { claimFolder } from './claim-folder'
 
 const [player, other] = ['S-1-5-21-7-1001', 'S-1-5-21-7-1002']
@@ -16,12 +16,14 @@ test.skipIf(process.platform === 'win32').each([
   const root = await mkdtemp(join(tmpdir(), 'owners-'))
   const programs = join(root, 'System32/WindowsPowerShell/v1.0')
   await mkdir(programs, { recursive: true })
+  const powerShell = join(programs, 'powershell.exe')
   const script = `#!/bin/sh
+    echo asked >> "$0.log"
     echo ${player}
     echo "$TESK_FOLDERS" | tr '|' '\\n' | while read -r folder; do
       echo "owner $(cat "$folder/owner" 2>/dev/null || echo ${player})"
     done`
-  await writeFile(join(programs, 'powershell.exe'), script, { mode: 0o755 })
+  await writeFile(powerShell, script, { mode: 0o755 })
   vi.stubEnv('SystemRoot', root)
   const { platform } = process
   Object.defineProperty(process, 'platform', { value: 'win32' })
@@ -39,5 +41,11 @@ test.skipIf(process.platform === 'win32').each([
     () => false,
   )
   expect(await claimed).toBe(isClaimed)
-  expect((await findForeignFolder(join(folder, 'UE_5.8'))) === undefined).toBe(isTrusted)
+
+  // It takes long to start, and is asked once for however many places.
+  await rm(`${powerShell}.log`)
+  const foreign = await findForeignFolders([join(folder, 'UE_5.8'), root, join(folder, 'Blender')])
+  const found = isTrusted ? undefined : folder
+  expect(foreign).toEqual([found, undefined, found])
+  expect(await readFile(`${powerShell}.log`, 'utf8')).toBe('asked\n')
 })

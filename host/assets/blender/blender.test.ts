@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, chown, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -146,6 +146,22 @@ test('on Windows the registry and Steam are asked too', async () => {
     join(home, 'bin/blender.exe'),
   ])
 })
+
+// Only root can make another user's files.
+test.runIf(process.getuid?.() === 0)(
+  "another user's Blender is used only if the player has chosen it",
+  async () => {
+    const { place, machine } = await testMachine()
+    const own = await place('own/blender', '#!/bin/sh\necho Blender 4.3.0\n')
+    const theirs = await place('theirs/blender', '#!/bin/sh\necho Blender 4.4.0\n')
+    await chown(dirname(theirs), 65_534, 65_534)
+    const found = async () => (await findBlenderInstalls(machine)).map(({ exe }) => exe)
+    machine.env = { PATH: [theirs, own].map(exe => dirname(exe)).join(':') }
+    expect(await found()).toEqual([own])
+    machine.env = { TESKGOLF_BLENDER_EXES: theirs }
+    expect(await found()).toEqual([theirs])
+  },
+)
 
 test('a packaged launcher installs no add-on that lies around it', async () => {
   const { home, addon } = await testMachine()

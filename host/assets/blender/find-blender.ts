@@ -2,7 +2,7 @@
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { dirname, join, normalize } from 'node:path'
 import type { BlenderInstall } from '../../../bridge/types/assets'
-import { findForeignFolder } from '../../files/belongs-here'
+import { findForeignFolders } from '../../files/belongs-here'
 import { exists } from '../../files/exists'
 import { subfoldersOf } from '../../files/subfolders'
 import { blenderCandidates, splitPathList } from './blender-candidates'
@@ -17,19 +17,20 @@ const compare = (a: Version, b: Version) => a[0] - b[0] || a[1] - b[1]
 
 export async function findBlenderInstalls(machine: BlenderEnvironment): Promise<BlenderInstall[]> {
   const chosen = splitPathList(machine.env.TESKGOLF_BLENDER_EXES, machine.platform)
+  const exes: string[] = []
   const tried = new Set<string>()
-  const found = new Map<string, { exe: string; version: Version }>()
   for (const exe of chosen.length > 0 ? chosen : await blenderCandidates(machine)) {
     const key = normalize(exe).toLowerCase()
     if (tried.has(key)) continue
     tried.add(key)
-    const isFile = await stat(exe).then(
-      facts => facts.isFile(),
-      () => false,
-    )
-    // Anybody may put a program into a library that players share.
-    const isForeign = isFile && chosen.length === 0 && (await findForeignFolder(dirname(exe)))
-    const version = isFile && !isForeign ? await blenderVersionOf(machine, exe) : undefined
+    const found = await stat(exe).catch(() => undefined)
+    if (found?.isFile()) exes.push(exe)
+  }
+  // Anybody may put a program into a library that players share.
+  const foreign = chosen.length > 0 ? [] : await findForeignFolders(exes.map(exe => dirname(exe)))
+  const found = new Map<string, { exe: string; version: Version }>()
+  for (const exe of exes.filter((_, index) => !foreign[index])) {
+    const version = await blenderVersionOf(machine, exe)
     if (version && !found.has(version.join('.'))) found.set(version.join('.'), { exe, version })
   }
   const newestFirst = [...found.values()].sort((a, b) => compare(b.version, a.version))
