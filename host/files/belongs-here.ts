@@ -1,13 +1,16 @@
 import { lstat, realpath } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { dirname } from 'node:path'
 import { isSharedGroup } from './shared-group'
 import { windowsOwners } from './windows-owners'
 
 /** The folders that a path leads through, as it is written and as its links lead. */
 async function foldersOnTheWay(folder: string): Promise<string[]> {
+  // Whoever has hold of this one, such as a relative on whose disk it lies, has all of this player's anyway.
+  const aroundHome = dirname(homedir())
   const folders = new Set<string>()
   for (let at of [folder, await realpath(folder).catch(() => folder)]) {
-    for (; !folders.has(at); at = dirname(at)) folders.add(at)
+    for (; at !== aroundHome && !folders.has(at); at = dirname(at)) folders.add(at)
   }
   return [...folders]
 }

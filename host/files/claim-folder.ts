@@ -31,6 +31,22 @@ export async function claimFolder(folder: string): Promise<void> {
   }
 }
 
+/**
+ * A folder around one claimed earlier that somebody else has got hold of since. Not on Windows, where other users may
+ * change what lies on most disks without owning it.
+ */
+export async function findTakenFolder(folder: string): Promise<string | undefined> {
+  const foreign = process.platform === 'win32' ? undefined : await findForeignFolder(folder)
+  // On a disk that gives all to one user, it can be claimed again.
+  return (
+    foreign &&
+    claimFolder(folder).then(
+      () => undefined,
+      () => foreign,
+    )
+  )
+}
+
 async function findForeign(folder: string, probe: string, user: number) {
   if (process.platform !== 'win32') return findForeignFolder(folder, [process.getuid?.(), user])
   const [ours, owner] = await windowsOwners([probe, folder])

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { chown, readdir, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -229,6 +229,21 @@ test('what keeps the game from starting is named', async () => {
   expect(await refused.call('launchGame', climbing)).toMatchObject({ launched: false })
   expect(existsSync(kept)).toBe(true)
 })
+
+// Only root can make another user's files.
+test.runIf(process.getuid?.() === 0)(
+  'a game is not started once another user has got hold of a folder around it',
+  async () => {
+    const filledFolders: string[] = []
+    const [checked, older] = [await testGame({ settings: { filledFolders } }), await testGame()]
+    filledFolders.push(checked.gameDir)
+    expect(await checked.call('launchGame')).toEqual({ launched: true })
+    for (const { root } of [checked, older]) await chown(root, 65_534, 65_534)
+    expect((await checked.call('launchGame')).error).toContain(`${checked.root} belongs to another`)
+    // Nobody has looked whose its folders are, and somebody may share them on purpose.
+    expect(await older.call('launchGame')).toEqual({ launched: true })
+  },
+)
 
 test('Windows arguments are quoted the way the game reads them', () => {
   expect(['-tgedit', '-UserDir=C:\\My Games\\a=b', 'two words'].map(windowsArgument)).toEqual([

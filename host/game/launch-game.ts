@@ -8,6 +8,8 @@ import type {
   GameLaunchResult,
   LivePayload,
 } from '../../bridge/types/game'
+import type { LauncherSettings } from '../../bridge/types/settings'
+import { findTakenFolder } from '../files/claim-folder'
 import { isFileNameComponent } from '../files/file-name-component'
 import { resolveInside } from '../files/resolve-inside'
 import type { HostContext } from '../host-context'
@@ -62,9 +64,7 @@ export async function launchGame(
   const ownExecutable = process.env.TESKGOLF_GAME_EXE?.trim()
   const found = ownExecutable
     ? existingProgram(ownExecutable)
-    : isFilledHere(settings, gameDir)
-      ? await findInstalledProgram(host, gameDir)
-      : { error: notInstalled }
+    : await findInstalledProgram(host, settings, gameDir)
   if ('error' in found) return refuse(found.error)
   const { executable } = found
 
@@ -134,8 +134,6 @@ const clearClosedCourses = (saved: GameSavedDir, processes: GameProcesses) =>
     return ending => left === 'open' || (left === 'edits' && ofEdits.includes(ending))
   })
 
-const notInstalled = 'Game not installed yet'
-
 type FoundProgram = { executable: string } | { error: string }
 
 function existingProgram(executable: string): FoundProgram {
@@ -144,9 +142,20 @@ function existingProgram(executable: string): FoundProgram {
     : { error: `TESKGOLF_GAME_EXE not found: ${executable}` }
 }
 
-async function findInstalledProgram({ jobs }: HostContext, gameDir: string): Promise<FoundProgram> {
-  const manifest = await readInstalledManifest(gameDir)
-  if (!manifest) return { error: notInstalled }
+async function findInstalledProgram(
+  { jobs }: HostContext,
+  settings: LauncherSettings,
+  gameDir: string,
+): Promise<FoundProgram> {
+  const manifest = isFilledHere(settings, gameDir) && (await readInstalledManifest(gameDir))
+  if (!manifest) return { error: 'Game not installed yet' }
+  // Older launchers took any folder, and games that play from there go on to.
+  const taken = settings.filledFolders && (await findTakenFolder(gameDir))
+  if (taken) {
+    return {
+      error: `${taken} belongs to another user of this computer by now, who could have put any program there. Please install the game into another folder.`,
+    }
+  }
   if (jobs.isRunning('gameSyncJob')) {
     return { error: 'The game is being updated. Start it once that is done.' }
   }

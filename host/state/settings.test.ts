@@ -12,7 +12,7 @@ import {
 } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createHandlers } from '../handlers'
 import type { HostContext } from '../host-context'
 import { createSettingsStore } from './settings'
@@ -126,6 +126,10 @@ test.runIf(process.getuid?.() === 0)(
     for (const name of ['games', 'link']) {
       await expect(install(join(around, name))).rejects.toThrow(`${around} belongs to another`)
     }
+    // But some players' homes lie in a relative's folder.
+    vi.stubEnv('HOME', join(around, 'games'))
+    onTestFinished(() => void vi.unstubAllEnvs())
+    await install(join(around, 'games'))
 
     // From now on nobody else can make them, or write there.
     await mkdir(join(empty, 'TeskGolf'), { recursive: true })
