@@ -1,7 +1,7 @@
 import { execFile, spawnSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, type KeyLike, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -161,6 +161,14 @@ test('a packaged launcher takes nothing from where it lies or is started', async
   const launcher = await startLauncher({ home, folder: downloads, command: relative, environment })
   expect(existsSync(trace)).toBe(false)
   await launcher.close()
+
+  // Nor does it start the program of a folder that is named almost like its own.
+  const alone = join(downloads, 'tesk-golf\n', 'tesk-golf')
+  await mkdir(dirname(alone))
+  await copyFile(join(downloads, 'tesk-golf', 'tesk-golf'), alone)
+  await expect(promisify(execFile)(alone, { timeout: 10_000 })).rejects.toMatchObject({
+    stderr: expect.stringContaining('The program is missing'),
+  })
 })
 
 test('a packaged launcher refuses foreign updates, outlives a broken one and installs a sound one', async () => {

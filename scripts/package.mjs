@@ -221,12 +221,13 @@ function writeStartScript() {
     `#!/bin/sh
 # Starts the version that is named in "current"; updates rewrite that file.
 # Should its program be missing, another version starts, and fetches the update again.
-script=$0
+case $0 in /*) script=$0 ;; *) script=$PWD/$0 ;; esac
 while [ -L "$script" ]; do
   link=$(readlink "$script")
-  case $link in /*) script=$link ;; *) script=$(dirname "$script")/$link ;; esac
+  case $link in /*) script=$link ;; *) script=\${script%/*}/$link ;; esac
 done
-folder=$(CDPATH= cd "$(dirname "$script")" && pwd)
+# A folder's name may end in a line break, which "$(dirname)" would lose.
+folder=\${script%/*}
 for here in "$folder/versions/$(cat "$folder/current")" "$folder"/versions/*; do
   [ -s "$here/tesk-golf" ] && [ -s "$here/app/host.js" ] &&
     exec "$here/tesk-golf" "$here/app/host.js" "$@"
