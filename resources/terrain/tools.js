@@ -13,6 +13,9 @@ const environment = {
   CPL_LOG_ERRORS: 'ON',
   // Else GDAL fills gaps by way of large files in the working folder, which may be the player's home.
   CPL_TMPDIR: process.env.TERRAIN_TMP_ROOT,
+  // They need only files of this machine, but would ask any address that a stranger's survey names. None is reached
+  // by way of port 0.
+  GDAL_HTTP_PROXY: '127.0.0.1:0',
 }
 
 let repair

@@ -458,6 +458,8 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     [`/vsicurl/${address}/x.tif`, 'It is not on this machine'],
     [await file('half.tif', (await readFile(whole)).subarray(0, 300_000)), 'It is damaged'],
     [await file('half.las', writeLas(points, 'EPSG:32632').subarray(0, -31)), 'It is damaged'],
+    // The tools take an address there for one to ask for the reference system.
+    [await file('asking.las', writeLas(points, `${address}/x`)), undefined],
     [await file('text.laz', 'no points'), "It can't be read as a LAS or LAZ file"],
   ] as const
   const scanned = await runTerrainScan(
