@@ -2,7 +2,8 @@
  * The stand-in game as a program. It runs as long as its window is open, whatever becomes of the launcher.
  * Tests open none: there it ends when it is told to, and at once unless a course is edited.
  */
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -32,11 +33,21 @@ const server = createServer(async (request, response) => {
   if (request.url === '/') {
     response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(page)
   } else if (answerEditor) await answerEditor(request, response)
-  else response.writeHead(404).end()
+  else if (request.url === '/end') {
+    response.end()
+    end(0)
+  } else response.writeHead(404).end()
 })
-server.listen(0, '127.0.0.1', () => {
+server.listen(0, '127.0.0.1', async () => {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  // Tells tests where it is.
-  if (editedId) writeFileSync(join(saved, 'stand-in-game.txt'), address)
+  const note = join(saved, editedId ? 'stand-in-game.txt' : 'stand-in-round.txt')
+  // Nobody plays two rounds at once: a later start takes the place of the one before.
+  if (!editedId)
+    await readFile(note, 'utf8')
+      .then(earlier => fetch(`${earlier}/end`))
+      .catch(() => {})
+  mkdirSync(saved, { recursive: true })
+  // Tells tests, too, where it is.
+  writeFileSync(note, address)
   if (hasWindow) end = openWindow(address)
 })
