@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -21,4 +22,17 @@ test('of the resources, only what was packaged is used, and what belongs to the 
   expect(await readdir(own, { recursive: true })).toEqual(['terrain', join('terrain', 'cut.py')])
   expect(await readFile(join(own, 'terrain', 'cut.py'), 'utf8')).toBe('terrain/cut.py')
   expect(await readdir(join(place, 'resources'))).toEqual(['1.1.0'])
+})
+
+test("the player's own settings for Node change nothing about the copied programs", async () => {
+  const home = await mkdtemp(join(tmpdir(), 'resources-'))
+  onTestFinished(() => rm(home, { recursive: true }))
+  await writeFile(join(home, 'package.json'), '{"type":"commonjs"}')
+  const files = [
+    'package.json',
+    ...(await readdir('resources/terrain')).map(name => join('terrain', name)),
+  ]
+  const own = await ownResources({ folder: 'resources', version: '1.0.0', files }, home)
+  const { stdout } = spawnSync(process.execPath, [join(own, 'terrain', 'terrain-local')])
+  expect(String(stdout)).toContain('"type":"error"')
 })
