@@ -71,6 +71,28 @@ test('a course is tried out under a new name in place of every earlier copy', as
   expect(await readdir(courses)).toEqual(['Foreign'])
 })
 
+test('an export that is named like another course takes the place of no course that the game has fetched', async () => {
+  const game = await testGame()
+  const oak = join(game.savedDir, 'DownloadedCourses/Oak')
+  const install = async (courseId: string) => {
+    const text = definition({ courseId, pluginName: 'Oak' })
+    const zip = zipSync({
+      [`Oak-${here}.pak`]: strToU8(''),
+      'course_definition.json': strToU8(text),
+    })
+    const result = await game.call(
+      'installExportToGame',
+      await game.place(join(game.root, 'Oak.zip'), zip),
+    )
+    return result.ok ? 'installed' : result.error
+  }
+  await game.place(join(oak, 'Content/course_definition.json'), definition({ courseId: 'ID-1' }))
+  expect(await install('id-2')).toBe('The game keeps another course in the folder "Oak".')
+  expect(await readdir(join(oak, 'Content'))).toEqual(['course_definition.json'])
+  // Its own newer version does, and after that any other that is tried out.
+  expect([await install('id-1'), await install('id-2')]).toEqual(['installed', 'installed'])
+})
+
 test('the same export installed twice at once ends as one whole course', async () => {
   const game = await testGame()
   const paks = Array.from({ length: 5 }, (_, hole) => `Oak${hole}-${here}.pak`)

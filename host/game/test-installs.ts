@@ -64,6 +64,12 @@ async function installExport(
   const courses = coursesFolder(saved.savedDir)
   const installDir = join(courses, folderName)
   await settleAside(courses)
+  // An export may come from anybody, and call itself anything.
+  const held = await readInstalledCourseId(installDir)
+  const isAnother = held !== null && held.toLowerCase() !== courseId.toLowerCase()
+  if (isAnother && !(await readMark(installDir))) {
+    return refuse(`The game keeps another course in the folder "${folderName}".`)
+  }
   try {
     // Copied first: a damaged zip or a full disk costs no working course.
     const place = await makePlaceAside(courses)
