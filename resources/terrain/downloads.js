@@ -14,8 +14,10 @@ export async function download(address, folder, onBytes) {
     .split('/')
     .at(-1)
     .replace(/[^\w.-]/g, '_')
-  const digest = createHash('sha256').update(address).digest('hex').slice(0, 16)
-  const path = join(folder, `${digest}-${name.slice(-80)}`)
+  // Whole: GDAL takes files whose names begin alike for parts of one survey, and addresses can be made whose
+  // digests do.
+  const digest = createHash('sha256').update(address).digest('hex')
+  const path = join(folder, `${digest}-${name.slice(-40)}`)
   if (existsSync(path)) {
     // The sweep of the cache goes by the time of the last use.
     utimesSync(path, new Date(), new Date())
