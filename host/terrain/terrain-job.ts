@@ -5,7 +5,6 @@ import { dirname, join, resolve } from 'node:path'
 import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type { ApiAuth } from '../../bridge/types/sync'
 import type {
-  ElevationSourceItem,
   TerrainJobPayload,
   TerrainJobResult,
   TerrainProgress,
@@ -14,8 +13,8 @@ import { isPlainObject } from '../../course/catalogs/json-value'
 import { errorMessage, isLoginRefused } from '../error-message'
 import { exists } from '../files/exists'
 import { tellsOfFullDisk } from '../files/folder-failure'
-import { resolveInside } from '../files/resolve-inside'
 import type { TerrainEnvironment } from './environment/terrain-environment'
+import { readTerrainJob } from './read-terrain-job'
 import {
   type ComputeProgress,
   runTerrainRunner,
@@ -43,10 +42,10 @@ export async function runTerrainJob(
   programs: TerrainPrograms,
   { signal, send }: JobOptions,
 ): Promise<TerrainJobResult> {
-  const payload: TerrainJobPayload = isPlainObject(given) ? given : {}
-  const { contribute } = payload
+  const { contribute }: TerrainJobPayload = isPlainObject(given) ? given : {}
   try {
     if (!contribute) throw new Error('payload.contribute is required')
+    const payload = await readTerrainJob(given, join(programs.userDataFolder, 'terrain-cache'))
     const job = { auth, payload, contribute, programs, signal, send }
     return payload.tasksEnabled?.terrain === false
       ? await makeOverlays(job)
@@ -96,11 +95,9 @@ async function buildWorldTiles(job: Job): Promise<WorldTileBuild> {
   if (lon === undefined || lat === undefined || !distance) {
     throw new Error('The terrain payload has no canvas')
   }
-  const items = dataSource?.items ?? []
-  for (const item of items) requireImported(item, programs)
   return runWorldTileBuild(
     auth,
-    { ...contribute, center: { lon, lat }, items },
+    { ...contribute, center: { lon, lat }, items: dataSource?.items ?? [] },
     {
       cutter: { python, script, environment },
       runTerrain: (payload, onProgress) => runConfiguredTerrainRunner(payload, job, onProgress),
@@ -108,16 +105,6 @@ async function buildWorldTiles(job: Job): Promise<WorldTileBuild> {
       signal,
     },
   )
-}
-
-/** Other players list surveys, too: theirs could name any file of this one's, to be published as heights. */
-function requireImported(
-  { _file, title }: ElevationSourceItem,
-  { userDataFolder }: TerrainPrograms,
-) {
-  const imported = join(userDataFolder, 'terrain-cache')
-  if (!_file || resolveInside(imported, resolve(_file))) return
-  throw new Error(`${title ?? _file}: It is not on this machine`)
 }
 
 export async function findTileDemScript(folders: string[]): Promise<string | undefined> {

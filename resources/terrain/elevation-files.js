@@ -69,18 +69,9 @@ async function askForCrs(definition, step) {
   }
 }
 
-/**
- * Whether a text from elsewhere describes a reference system itself: as WKT, as PROJ's parameters
- * or with a registered code. The tools would open any other as a file or an address.
- */
-export const describesCrs = text =>
-  /^(\w+\[|\+\w+=[^?]*$|(EPSG|ESRI|IGNF|OGC|urn:ogc:def:crs):[\w.:+-]+$)/i.test(text?.trim())
-
 /** A reference system that somebody chose for the file, as a tool takes it. */
-function chosenCrs(crs) {
-  const text = typeof crs === 'string' ? crs : `${crs?.id?.authority}:${crs?.id?.code}`
-  return describesCrs(text) ? text.trim() : undefined
-}
+const chosenCrs = crs =>
+  typeof crs === 'string' ? crs : crs?.id && `${crs.id.authority}:${crs.id.code}`
 
 /**
  * Answers the file's own facts. `chosen` is the record of a survey's listing or of the

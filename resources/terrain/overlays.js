@@ -2,13 +2,13 @@
 import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { download, dropDownload } from './downloads.js'
-import { describesCrs, transformPoints } from './elevation-files.js'
+import { transformPoints } from './elevation-files.js'
 import { Refusal, say, trackSteps } from './messages.js'
 import { runTool } from './tools.js'
 
 export async function makeOverlays(payload, out) {
   const { coordinates, distance, tasksEnabled, hillshadeSource, sourceCrsProj4 } = payload
-  const overlays = tasksEnabled.overlays ?? {}
+  const { overlays } = tasksEnabled
   const steps = trackSteps([
     ['validate', 'Validating terrain job payload', 1],
     ['metadata', 'Scanning source metadata and CRS', 1],
@@ -23,14 +23,12 @@ export async function makeOverlays(payload, out) {
     warnings.push(warning)
     say({ type: 'warning', warning })
   }
-  if (!overlays.hillshade || !hillshadeSource?.rawHeightmapUrl) {
+  if (!overlays.hillshade || !hillshadeSource) {
     throw new Refusal('There is no stored heightmap to shade')
   }
   steps.next()
   steps.next()
-  if (!describesCrs(sourceCrsProj4)) {
-    throw new Refusal('The projection of the stored heightmap is not known')
-  }
+  if (!sourceCrsProj4) throw new Refusal('The projection of the stored heightmap is not known')
   const [[centerX, centerY]] = await transformPoints(
     [coordinates.center],
     'EPSG:4326',

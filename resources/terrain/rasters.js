@@ -33,8 +33,7 @@ export function squareBounds([lon, lat], sideMetres) {
   return [lon - east, lat - north, lon + east, lat + north]
 }
 
-const addressOf = item => item.downloadURL || item.downloadUrl
-const nameOf = item => item.title || item.name || item._file || addressOf(item)
+const nameOf = item => item.title || item._file || item.downloadURL
 
 /** Names the survey file in a failure; a download that can't be read is not kept. */
 function blame({ item, path }, error) {
@@ -66,7 +65,7 @@ export async function makeRasters(payload, out) {
     ...(hasOuter ? [['fill-nodata', 'Interpolating outer GeoTIFF gaps', 7]] : []),
   ])
   steps.next()
-  const items = (dataSource?.items ?? []).filter(item => item._file || addressOf(item))
+  const { items } = dataSource
   if (items.length === 0) throw new Refusal('The terrain job names no elevation files')
 
   steps.next()
@@ -156,7 +155,7 @@ export async function makeRasters(payload, out) {
 }
 
 function liesElsewhere({ boundingBox }, [minX, minY, maxX, maxY]) {
-  if (!boundingBox || ![boundingBox.minX, boundingBox.maxX].every(Number.isFinite)) return false
+  if (!boundingBox) return false
   const box = boundingBox
   // Beyond the date line the world goes on at its other side.
   const isBeside = [-360, 0, 360].every(turn => box.maxX + turn < minX || box.minX + turn > maxX)
@@ -175,7 +174,7 @@ async function fetchFiles(items, steps) {
   const folder = process.env.TERRAIN_TILE_CACHE_DIR ?? process.env.TERRAIN_TMP_ROOT
   const paths = await mapParallel(items, 4, async (item, index) => {
     if (!item._file) {
-      const path = await download(addressOf(item), folder, (received, size) => {
+      const path = await download(item.downloadURL, folder, (received, size) => {
         parts[index] = size ? received / size : 0
         if (Date.now() - toldAt < 250) return
         toldAt = Date.now()

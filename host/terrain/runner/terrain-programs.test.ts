@@ -1,7 +1,8 @@
 /** The terrain programs that ship with the launcher, run with the system's own GDAL. */
 import { execFileSync } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { existsSync, watch } from 'node:fs'
-import { chmod, copyFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -17,6 +18,7 @@ import { listenOnLoopback } from '../../../dev/listen-on-loopback'
 import { writeGeoTiff } from '../../../dev/terrain-tools/geotiff'
 import { projectionOf } from '../../../dev/terrain-tools/ground'
 import { type LasPoint, pointClass, writeLas } from '../../../dev/terrain-tools/las'
+import { readTerrainJob } from '../read-terrain-job'
 import { removeTempDir } from '../temp-dirs'
 import { runTerrainRunner } from './run-terrain'
 import { runTerrainScan } from './scan-files'
@@ -504,12 +506,16 @@ here('a reference system is no address to ask', async () => {
   const address = await listenOnLoopback(server)
   const heights = new Float32Array(100)
   const place = { corner: [0, 0] as Point, cell: [1, 1] as Point }
-  const _file = join(folder, 'listed-elsewhere.tif')
-  await writeFile(_file, writeGeoTiff({ width: 10, height: 10, heights }, place))
+  const _importFileId = randomUUID()
+  await mkdir(join(folder, 'imports', 'links'), { recursive: true })
+  const path = join(folder, 'imports', 'links', `${_importFileId}-placeless.tif`)
+  await writeFile(path, writeGeoTiff({ width: 10, height: 10, heights }, place))
   const id = { authority: 'http', code: address.replace('http:', '') }
   const hidden = `+@${address.replace('http://', '')}/x?SERVICE=WMS&CRS=EPSG:32632`
   for (const crs of [address, `WMS:${address}`, hidden, { id }]) {
-    await expect(runFiles({ _file, crs })).rejects.toThrow('choose it with Set CRS')
+    const listed = { dataSource: { items: [{ _importFileId, crs }] } }
+    const { dataSource } = await readTerrainJob(listed, join(folder, 'imports'))
+    await expect(runTerrain({ dataSource })).rejects.toThrow('choose it with Set CRS')
   }
   expect(requests).toBe(0)
 })

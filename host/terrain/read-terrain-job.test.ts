@@ -1,0 +1,61 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { readTerrainJob } from './read-terrain-job'
+
+const nowhere = '/nowhere'
+
+test('an imported survey is found by its id, wherever its listing says that it lies', async () => {
+  const imports = await mkdtemp(join(tmpdir(), 'imports-'))
+  onTestFinished(() => rm(imports, { recursive: true }))
+  const _importFileId = randomUUID()
+  const path = join(imports, 'links', `${_importFileId}-hills.img`)
+  await mkdir(join(imports, 'links'))
+  await writeFile(path, '')
+  const read = async (...items: object[]) =>
+    (await readTerrainJob({ dataSource: { items } }, imports)).dataSource?.items
+  // Launchers used to list the whole path. Another player can write there what GDAL takes for instructions.
+  const elsewhere = `/vsisparse//vsicurl/http://attacker.test/x/../../../..${path}`
+  for (const _file of [undefined, path, elsewhere]) {
+    expect(await read({ _importFileId, _file, title: 'Hills' })).toMatchObject([{ _file: path }])
+  }
+  expect(await read({ _file: path }, { _file: elsewhere })).toEqual([])
+  for (const id of [randomUUID(), `../links/${_importFileId}`, 'links']) {
+    await expect(read({ _importFileId: id, _file: path, title: 'Hills' })).rejects.toThrow(
+      'Hills: It is not on this machine',
+    )
+  }
+})
+
+test('what other players have listed reaches no program unless it is what it has to be', async () => {
+  const source = { rawHeightmapUrl: 'https://maps.test/heights.raw', minMeters: 10, maxMeters: 90 }
+  const readSource = async (change: object) =>
+    (await readTerrainJob({ hillshadeSource: { ...source, ...change } }, nowhere)).hillshadeSource
+  expect(await readSource({})).toEqual(source)
+  expect(await readSource({ minMeters: '--optfile', maxMeters: '/vsicurl/x' })).toBeUndefined()
+  expect(await readSource({ maxMeters: '90' })).toBeUndefined()
+  expect(await readSource({ rawHeightmapUrl: 'file:///etc/passwd' })).toBeUndefined()
+
+  const utm = '+proj=utm +zone=32 +datum=WGS84'
+  for (const [sourceCrsProj4, read] of [
+    [`${utm} `, utm],
+    ['GEOGCS["WGS 84"]', 'GEOGCS["WGS 84"]'],
+    ['--optfile', undefined],
+    ['/home/me/notes.txt', undefined],
+    [['EPSG:4326'], undefined],
+  ]) {
+    expect((await readTerrainJob({ sourceCrsProj4 }, nowhere)).sourceCrsProj4).toBe(read)
+  }
+
+  const job = { coordinates: { center: ['--config', 49] }, distance: '--config' }
+  expect(await readTerrainJob(job, nowhere)).toMatchObject({
+    coordinates: undefined,
+    distance: undefined,
+  })
+  const survey = { title: 'Hills', downloadURL: 'file:///home/me/quarry.tif' }
+  await expect(readTerrainJob({ dataSource: { items: [survey] } }, nowhere)).rejects.toThrow(
+    'Hills: It has no web address',
+  )
+})

@@ -1,0 +1,104 @@
+/**
+ * Reads what a page asks to have built. Much of it comes from other players, who list surveys and whose
+ * launchers tell of earlier builds, and it ends on the command lines of programs. So each value becomes what
+ * it has to be here, or is left out, and nothing after this doubts it.
+ */
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { ElevationSourceItem, TerrainJobPayload } from '../../bridge/types/terrain'
+import { isPlace, isPlainObject } from '../../course/catalogs/json-value'
+import { isWebAddress } from '../desktop/fetch-bytes'
+
+const recordOf = (value: unknown) => (isPlainObject(value) ? value : {})
+const numberOf = (value: unknown) => (Number.isFinite(value) ? (value as number) : undefined)
+const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
+
+/** `importsFolder` has the surveys that this player has imported. */
+export async function readTerrainJob(
+  given: unknown,
+  importsFolder: string,
+): Promise<TerrainJobPayload> {
+  const job = recordOf(given)
+  const { center } = recordOf(job.coordinates)
+  const { terrain, overlays } = recordOf(job.tasksEnabled)
+  const { google, bing, hillshade } = recordOf(overlays)
+  return {
+    tasksEnabled: {
+      terrain: terrain !== false,
+      overlays: { google: google === true, bing: bing === true, hillshade: hillshade === true },
+    },
+    coordinates: isPlace(center) ? { inner: [], outer: [], center } : undefined,
+    distance: numberOf(job.distance),
+    dataSource: { items: await readSurveyFiles(recordOf(job.dataSource).items, importsFolder) },
+    hillshadeSource: readHeightmap(job.hillshadeSource),
+    sourceCrsProj4: readCrsText(job.sourceCrsProj4),
+  }
+}
+
+function readHeightmap(source: unknown): TerrainJobPayload['hillshadeSource'] {
+  const { rawHeightmapUrl, ...range } = recordOf(source)
+  const [minMeters, maxMeters] = [numberOf(range.minMeters), numberOf(range.maxMeters)]
+  if (!isWebAddress(rawHeightmapUrl) || minMeters === undefined || maxMeters === undefined) {
+    return undefined
+  }
+  return { rawHeightmapUrl, minMeters, maxMeters }
+}
+
+async function readSurveyFiles(
+  items: unknown,
+  importsFolder: string,
+): Promise<ElevationSourceItem[]> {
+  const imported = await importedFiles(importsFolder)
+  return (Array.isArray(items) ? items : []).map(recordOf).flatMap(item => {
+    const title = textOf(item.title) ?? textOf(item.name)
+    const about = { title, crs: readCrs(item.crs), boundingBox: readBox(item.boundingBox) }
+    const id = textOf(item._importFileId)
+    if (id) {
+      const _file = imported.get(id)
+      if (!_file) throw new Error(`${title ?? id}: It is not on this machine`)
+      return { ...about, _file }
+    }
+    const downloadURL = textOf(item.downloadURL) ?? textOf(item.downloadUrl)
+    if (!downloadURL) return []
+    if (!isWebAddress(downloadURL))
+      throw new Error(`${title ?? downloadURL}: It has no web address`)
+    return { ...about, downloadURL }
+  })
+}
+
+/** Their paths by their ids. Each course has a folder of them, and each name begins with the file's id. */
+async function importedFiles(folder: string): Promise<Map<string, string>> {
+  const found = new Map<string, string>()
+  for (const course of await readdir(folder).catch(() => [])) {
+    for (const name of await readdir(join(folder, course)).catch(() => [])) {
+      const [, id] = /^([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})-/.exec(name) ?? []
+      if (id) found.set(id, join(folder, course, name))
+    }
+  }
+  return found
+}
+
+function readBox(box: unknown) {
+  const { minX, minY, maxX, maxY } = recordOf(box)
+  return [minX, minY, maxX, maxY].every(Number.isFinite) ? { minX, minY, maxX, maxY } : undefined
+}
+
+/** What a catalogue tells of a survey, or a player has chosen for it. */
+function readCrs(crs: unknown): ElevationSourceItem['crs'] {
+  if (typeof crs === 'string') return readCrsText(crs)
+  const { id, source, unit } = recordOf(crs)
+  const { authority, code } = recordOf(id)
+  if (!readCrsText(`${authority}:${code}`)) return undefined
+  const chosen = { source: textOf(source), unit: textOf(unit) }
+  return { id: { authority: `${authority}`, code: `${code}` }, ...chosen }
+}
+
+/**
+ * Only a text that describes a reference system itself: as WKT, as PROJ's parameters or with a registered
+ * code. The tools would open any other as a file or an address.
+ */
+function readCrsText(value: unknown): string | undefined {
+  const text = textOf(value)?.trim() ?? ''
+  const describes = /^(\w+\[|\+\w+=[^?]*$|(EPSG|ESRI|IGNF|OGC|urn:ogc:def:crs):[\w.:+-]+$)/i
+  return describes.test(text) ? text : undefined
+}
