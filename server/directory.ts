@@ -1,6 +1,7 @@
 import type { HoleRouting } from '../course/sources/golf/golf-shape'
 import { filled, path, query } from './address'
 import type { RequestOptions, ServerClient } from './server-client'
+import { readImport, readTerrainBuild } from './terrain-records'
 import type { CourseImageryRecord } from './types/course-imagery'
 import type {
   City,
@@ -105,17 +106,22 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
       `${course(directoryId)}/clubs${query({ q: q || null })}`,
     ),
 
-  getElevation: (
+  getElevation: async (
     directoryId: string,
     { back, refresh, plan }: { back?: Back; refresh?: boolean; plan?: CanvasPlan | null } = {},
-  ) =>
-    signedIn.get<DirectoryElevation>(
+  ) => {
+    const answer = await signedIn.get<DirectoryElevation>(
       `${course(directoryId)}/elevation${query({
         back: back || null,
         refresh: refresh ? 1 : null,
         ...planValues(plan),
       })}`,
-    ),
+    )
+    const groups = answer.groups.map(group =>
+      group.source === 'import' ? readImport(group) : group,
+    )
+    return { ...answer, groups }
+  },
 
   search: (
     name: string,
@@ -291,19 +297,21 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
   getProvenance: (directoryId: string, back?: Back) =>
     signedIn.get<Provenance>(`${course(directoryId)}/provenance${withBack(back)}`),
 
-  getTerrainBuild: (
+  getTerrainBuild: async (
     directoryId: string,
     datasetKey?: string | null,
     plan?: CanvasPlan | null,
     signal?: AbortSignal,
-  ) =>
-    signedIn.get<{ build: TerrainBuildRecord | null }>(
+  ) => {
+    const { build } = await signedIn.get<{ build: TerrainBuildRecord | null }>(
       `${course(directoryId)}/terrain-build${query({
         datasetKey: datasetKey || null,
         ...planValues(plan),
       })}`,
       signal,
-    ),
+    )
+    return { build: build && readTerrainBuild(build) }
+  },
 
   beginTerrainBuild: (directoryId: string, record: NewTerrainBuild) =>
     signedIn.post<BegunTerrainBuild>(`${course(directoryId)}/terrain-builds`, record),

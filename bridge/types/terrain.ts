@@ -25,7 +25,9 @@ export interface ElevationSourceItem {
   name?: string
   downloadURL?: string
   downloadUrl?: string
-  /** Where an imported file lies. */
+  /** Of a file that a player has imported. Only that player's launcher has it. */
+  _importFileId?: string
+  /** Where it lies there, which others don't learn. Listings of older launchers say it, and nobody believes them. */
   _file?: string
   crs?: CrsRecord | string | null
   [field: string]: unknown

@@ -17,6 +17,8 @@ async function openPage({
   status = 200,
   footprint = null as object | null,
   surroundings = null as object | null,
+  groups = [] as object[],
+  build = null as object | null,
 } = {}) {
   const refuse = { submit: false }
   const state = { status, changes: [] as readonly DraftChange[], blocks: [] as (string | null)[] }
@@ -26,7 +28,8 @@ async function openPage({
       return Response.json({ footprint, cityCenter: mill }, { status: state.status })
     }
     if (pathname.endsWith('/geocode/search')) return Response.json({ places: [mill] })
-    if (pathname.endsWith('/elevation')) return Response.json({ groups: [] })
+    if (pathname.endsWith('/elevation')) return Response.json({ groups })
+    if (pathname.endsWith('/terrain-build')) return Response.json({ build })
     if (pathname.endsWith('/view') && surroundings) {
       return Response.json({ points: [], settings: {}, view: null, built: null, surroundings })
     }
@@ -103,6 +106,22 @@ test('a server in trouble does not make a course look unplaced', async () => {
   page.state.status = 200
   await act(async () => page.button('Try again').click())
   await page.shows('Tap the map where the course is')
+  await page.close()
+})
+
+test('whatever another player has told of its surveys and terrain, a course has its page', async () => {
+  const heights = { minMeters: '--optfile', maxMeters: '/vsicurl/x' }
+  const outline = { boundary: { geometry: { coordinates: [[null]] } } }
+  const page = await openPage({
+    footprint: { center: { lat: 49, lon: 9 }, innerMeters: 1500, outerMeters: 2000 },
+    groups: [
+      { source: 'import', sourceLabel: 7, items: [null, { bbox: outline, boundingBox: {} }] },
+      { source: 'import', sourceLabel: 'Hills', items: 'none' },
+    ],
+    build: { files: null, minMax: { inner: heights }, hasOverlays: false },
+  })
+  await page.shows('Reprocess Terrain')
+  await page.shows('Hills')
   await page.close()
 })
 

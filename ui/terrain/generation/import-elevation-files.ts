@@ -64,13 +64,19 @@ type OutlinedItem = {
 export function datasetOutline(item: ElevationSourceItem): Ring | null {
   const { bbox, boundingBox: box } = item as OutlinedItem
   const ring = bbox?.boundary?.geometry?.coordinates?.[0]
-  if (ring?.length) return ring
+  if (ring?.length && isRing(ring)) return ring
   if (!box) return null
-  return [
+  const around: Ring = [
     [box.minX, box.maxY],
     [box.maxX, box.maxY],
     [box.maxX, box.minY],
     [box.minX, box.minY],
     [box.minX, box.maxY],
   ]
+  return isRing(around) ? around : null
 }
+
+/** Other players may have listed anything. Places of catalogues may have a height, too. */
+const isRing = (ring: unknown) =>
+  Array.isArray(ring) &&
+  ring.every(place => Number.isFinite(place?.[0]) && Number.isFinite(place?.[1]))

@@ -286,6 +286,8 @@ test('files that cannot be used are left out and deleted', async () => {
     label: 'Imported — 2 files',
     plan: { centerLat: 49, innerMeters: 1000 },
   })
+  // Everybody reads what is listed.
+  expect(JSON.stringify(some.posted[datasets])).not.toContain('/cache/')
   expect(some.jobs.work.get().status).toMatchObject({
     message: expect.stringMatching(/1 file\(s\) could not be read.* b\.las: broken\.$/),
   })

@@ -340,7 +340,8 @@ export class TerrainJobs {
       group = await untilSignedIn(() =>
         directoryApi.importElevation(directoryId, {
           label: `Imported — ${items.length} file${items.length === 1 ? '' : 's'}`,
-          items,
+          // Everybody reads the listing, and where a player keeps files is nobody else's business.
+          items: items.map(({ _file, ...item }) => item),
           ...(plan && {
             plan: {
               centerLat: plan.center.lat,
