@@ -122,7 +122,9 @@ export const roundRoutes: RouteGroup = {
         if (shotIds.includes(shot.id)) shot.ignored = ignored
     },
     'PATCH /api/rounds/:id/shots/:shot': call => {
-      const shot = findRow(storedRound(call).shots, call.params.shot, 'Shot')
+      const { shots, builds } = storedRound(call)
+      const shot = findRow(shots, call.params.shot, 'Shot')
+      if (call.body.clubUsed !== shot.clubUsed) builds.delete(shot.id)
       return Object.assign(shot, call.body, { id: shot.id })
     },
     'DELETE /api/rounds/:id/shots/:shot': call => {

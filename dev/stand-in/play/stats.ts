@@ -43,6 +43,17 @@ const hitsOf = (call: SignedInCall): Hit[] =>
       .filter(({ isPutt, isMulligan, isMock }) => !isPutt && !isMulligan && !isMock)
       .map(shot => ({ shot, round })),
   )
+
+/** The entry of the player's bag that a ball was struck with. */
+const entryOf = ({ shot, round }: Hit) =>
+  round.builds.get(shot.id) ?? `bag-${clubs.find(({ code }) => code === shot.clubUsed)?.id}`
+
+/** Without those of clubs on trial, which have numbers of their own. */
+function bagHitsOf(call: SignedInCall): Hit[] {
+  const trials = call.account.bagEntries.filter(({ role }) => role === 'trial').map(({ id }) => id)
+  return hitsOf(call).filter(hit => !trials.includes(entryOf(hit)))
+}
+
 const isCounted = ({ shot }: Hit) =>
   !shot.ignored && (shot.swingLength === null || shot.swingLength === 'full')
 
@@ -72,7 +83,7 @@ function overviewOf(call: SignedInCall): StatsOverview {
     summaries.reduce((total, summary) => total + (summary[field] ?? 0), 0)
   const whole = summaries.filter(({ holesPlayed }) => holesPlayed === 18)
   const share = (part: number, all: number) => (all === 0 ? null : tenth((part / all) * 100))
-  const drives = hitsOf(call).filter(
+  const drives = bagHitsOf(call).filter(
     ({ shot }) => shot.clubUsed === 'DR' && isCounted({ shot } as Hit),
   )
   return {
@@ -125,7 +136,7 @@ const byClub = (hits: Hit[]) =>
   })
 
 function wedgeRows(call: SignedInCall): WedgeRow[] {
-  const tagged = hitsOf(call).filter(
+  const tagged = bagHitsOf(call).filter(
     ({ shot, round }) => round.isPractice && shot.swingLength && !shot.ignored,
   )
   return byClub(tagged).map(({ code, own }) => ({
@@ -148,13 +159,7 @@ function wedgeRows(call: SignedInCall): WedgeRow[] {
 }
 
 function clubBuildOf(call: SignedInCall): ClubBuildStats {
-  const { entry } = call.params
-  const { bagEntries } = call.account
-  const club = clubs.find(({ id }) => id === bagEntries.find(one => one.id === entry)?.club)
-  const own = hitsOf(call).filter(({ shot, round }) => {
-    const build = round.builds.get(shot.id)
-    return build ? build === entry : shot.clubUsed === club?.code && entry === `bag-${club?.id}`
-  })
+  const own = hitsOf(call).filter(hit => entryOf(hit) === call.params.entry)
   const counted = own.filter(isCounted)
   return {
     shots: own.map(clubShot),
@@ -202,7 +207,10 @@ const sessionSummary = (round: StoredRound): RangeSessionSummary => ({
   completedAt: round.completedAt ?? null,
   courseName: round.courseName,
   shotCount: round.shots.length,
-  clubsUsed: byClub(round.shots.map(shot => ({ shot, round }))).map(({ code }) => code),
+  clubsUsed: byClub(round.shots.map(shot => ({ shot, round }))).map(({ code }) =>
+    // As golfers write them: 3W and 50°, not W3 and WD50.
+    code.replace(/^WD(.+)/, '$1°').replace(/^(\D)(\d)$/, '$2$1'),
+  ),
 })
 
 export const statsRoutes: RouteGroup = {
@@ -216,9 +224,9 @@ export const statsRoutes: RouteGroup = {
       return { items: items.map(round => summaryOf(call.state, round, counted)), total }
     },
     'GET /api/stats/club-distances': call => ({
-      items: byClub(hitsOf(call).filter(isCounted)).map(({ code, own }) => ({
+      items: byClub(bagHitsOf(call).filter(isCounted)).map(({ code, own }) => ({
         club: code,
-        averageRawCarry: mean(given(own, 'rawCarryYards')),
+        averageRawCarry: Math.round(mean(given(own, 'rawCarryYards'))!),
         averageBallSpeed: mean(given(own, 'ballSpeed')),
         shotCount: own.length,
       })),
@@ -232,7 +240,7 @@ export const statsRoutes: RouteGroup = {
         call.query,
       ),
     'GET /api/stats/club-shots': call => ({
-      items: hitsOf(call)
+      items: bagHitsOf(call)
         .filter(({ shot }) => shot.clubUsed === call.query.get('club'))
         .map(clubShot),
     }),
