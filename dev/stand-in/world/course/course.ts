@@ -8,6 +8,7 @@ import type { OsmDifference } from '../../../../server/types/course-history'
 import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
 import type { CanvasPlan, Ring } from '../../../../server/types/place'
+import { groundHeight } from '../../../terrain-tools/ground'
 import { notFound } from '../../refusal'
 import { daysAgo } from '../calendar'
 import type { Row } from '../row'
@@ -136,7 +137,10 @@ export function makeCourse(
   const id = nextId()
   const isReady = more.stage !== 'waiting'
   // Side by side in rows, so that no two lie on the same ground.
-  const center: Point = [place[0] + (family % 12) * 0.05, place[1] + Math.floor(family / 12) * 0.03]
+  const center: Point = more.frame?.center ?? [
+    place[0] + (family % 12) * 0.05,
+    place[1] + Math.floor(family / 12) * 0.03,
+  ]
   return {
     id,
     club,
@@ -147,7 +151,7 @@ export function makeCourse(
     ownerId: null,
     projectId: null,
     designer: 'A. Tesk',
-    altitudeM: 12,
+    altitudeM: Math.round(groundHeight(...center)),
     windTowardDeg: null,
     unbuildable: null,
     hasCard: true,

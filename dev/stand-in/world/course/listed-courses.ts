@@ -56,7 +56,6 @@ export function listedCourses(): Course[] {
     return makeCourse(24 + index, club, name, pars.slice(0, holes), {
       stage: 'waiting',
       designer,
-      altitudeM: 20 + ((index * 37) % 400),
       ...more,
     })
   })
