@@ -21,7 +21,7 @@ export function rank<Item>(
       item,
       rank: first + 1,
       tied: sharing > 1,
-      points: points && Math.round(points * 100) / 100,
+      points: points && Math.round(points),
     }
   })
 }
@@ -37,7 +37,7 @@ export function rankSeason(results: readonly Result[]) {
     players.set(userId, {
       played: sum.played + 1,
       wins: sum.wins + (place === 1 ? 1 : 0),
-      points: Math.round((sum.points + points) * 100) / 100,
+      points: sum.points + points,
     })
   }
   const sums = [...players].map(([userId, sum]) => ({ userId, ...sum }))
