@@ -8,11 +8,11 @@ export const seedAnnouncements = (): Row[] => [
   {
     ...everyday,
     id: 'announcement-1',
-    title: 'Autumn Open',
-    message: 'Entries for the Autumn Open close on Sunday.',
+    title: 'Tournaments',
+    message: 'Play this week’s rounds by Sunday night.',
     severity: 'info',
-    linkUrl: 'https://example.org/autumn-open',
-    linkLabel: 'Enter now',
+    linkUrl: 'https://example.org/tournament-rules',
+    linkLabel: 'Read the rules',
   },
   {
     ...everyday,
