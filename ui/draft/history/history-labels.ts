@@ -59,6 +59,9 @@ export const publishedText = (at: string) =>
 export const versionTitle = ({ version, otherCourse }: CourseVersion) =>
   `Version ${version}${otherCourse ? ` of ${otherCourse.name || 'another course'}` : ''}`
 
+/** Such as of the course's first map. */
+export const noChangesText = 'No changes are recorded for this version.'
+
 export function historyAuthorText({ source, author }: CourseVersion): string {
   if (source === 'osm') return 'OpenStreetMap'
   return source === 'seed' ? "The course's first map" : author

@@ -18,7 +18,7 @@ import type { StudioContext } from '../dialogs/studio-context'
 import { useDraft } from '../use-draft'
 import styles from './course-history-dialog.module.css'
 import { historyChangeWords, withGroundTogether } from './history-change-words'
-import { historyAuthorText, publishedText, versionTitle } from './history-labels'
+import { historyAuthorText, noChangesText, publishedText, versionTitle } from './history-labels'
 
 const revertWords: TakeBackWords = {
   group: (label, count) =>
@@ -139,6 +139,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
   return (
     <div className={styles.changes}>
       <section aria-label={`Changes in ${lowerTitle}`}>
+        {groups.length === 0 && <p>{noChangesText}</p>}
         {groups.map(group => (
           <ChangeListGroup
             key={group.id}

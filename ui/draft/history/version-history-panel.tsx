@@ -8,7 +8,7 @@ import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { ChangePreview } from './change-preview'
 import { FoldedEntry } from './folded-entry'
-import { publishedText, versionTitle } from './history-labels'
+import { noChangesText, publishedText, versionTitle } from './history-labels'
 import { OsmDifferencesPanel } from './osm-differences-panel'
 import styles from './version-history-panel.module.css'
 import { VersionRevertActions } from './version-revert-actions'
@@ -59,6 +59,7 @@ function Versions({ courseId }: { courseId: string }) {
           title={<VersionSummary version={version} />}
           tooltip="Show every change in this version"
         >
+          {version.changes.length === 0 && <p>{noChangesText}</p>}
           {version.changes.map(change => (
             <ChangePreview key={change.id} change={change} />
           ))}
