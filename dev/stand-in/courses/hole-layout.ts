@@ -5,7 +5,7 @@ import type { Frame } from '../../../course/geometry/frame'
 import type { Ring } from '../../../course/geometry/point'
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
 import { measuredYardages } from '../../../course/layout/holes/measured-yardages'
-import type { GolfShape } from '../../../course/sources/golf/golf-shape'
+import type { GolfShape, GolfShapeRing } from '../../../course/sources/golf/golf-shape'
 import type {
   DirectoryHoleLayout,
   HoleElement,
@@ -14,6 +14,7 @@ import type {
 import type { TerrainCanvas } from '../../../server/types/terrain-canvas'
 import { type Course, cardField, yardsOf } from '../world/course/course'
 import type { StoredHole } from '../world/course/furnish-hole'
+import { drawnOutline } from './drawn-outline'
 
 /** Surfaces by the words that the map has for them. */
 const mappedWords = new Map<string, { golf: string; closed: boolean }>(
@@ -36,7 +37,12 @@ const mappedShapes = ({ golf }: Course) =>
   })
 
 /** Shapes measured on the ground go back to where the map would have them. */
-function mapPoints({ measured }: GolfShape, points: Ring, { osmShiftMeters, center }: Frame): Ring {
+function mapPoints(
+  { measured }: GolfShape,
+  ring: GolfShapeRing,
+  { osmShiftMeters, center }: Frame,
+): Ring {
+  const points = drawnOutline(ring)
   if (measured !== 'lidar' || !osmShiftMeters) return points
   const east = osmShiftMeters.x / metresPerLonDegree(center[1])
   const north = osmShiftMeters.y / metresPerDegree
@@ -60,7 +66,7 @@ export function holeLayoutOf(
     surveyOffset: frame.osmShiftMeters,
     shapes: mappedShapes(course).map(shape => ({
       ...mappedWords.get(shape.kind)!,
-      rings: shape.rings.map(({ points }) => mapPoints(shape, points, frame)),
+      rings: shape.rings.map(ring => mapPoints(shape, ring, frame)),
     })),
     penaltyAreas: golf
       .filter(({ kind, removed }) => kind === 'waterHazard' && !removed)
@@ -68,7 +74,7 @@ export function holeLayoutOf(
         key: shape.id ?? `penalty-${index}`,
         name: `Penalty area ${index + 1}`,
         hazardType: shape.hazardType ?? 'red',
-        polygons: [{ outer: mapPoints(shape, shape.rings[0]!.points, frame), holes: [] }],
+        polygons: [{ outer: mapPoints(shape, shape.rings[0]!, frame), holes: [] }],
       })),
   }
 }
@@ -155,7 +161,7 @@ export function mappedFeatures(course: Course, holes = course.holes) {
       feature(
         {
           type: 'Polygon',
-          coordinates: shape.rings.map(({ points }) => mapPoints(shape, points, frame)),
+          coordinates: shape.rings.map(ring => mapPoints(shape, ring, frame)),
         },
         { kind: 'feature', golf: mappedWords.get(shape.kind)!.golf, memberOf: way },
       ),

@@ -1,9 +1,12 @@
 /** What the game fetches of a course. The real server's package also holds its terrain and trees. */
 import { strToU8, zipSync } from 'fflate'
+import { isClosedRing, osmPoints } from '../../../course/catalogs/osm-element'
 import { surfacePalette } from '../../../course/catalogs/surfaces/surface-palette'
 import { ringBounds } from '../../../course/geometry/canvas-geometry'
 import { makeCanvasProjector } from '../../../course/geometry/canvas-projection'
+import type { Ring } from '../../../course/geometry/point'
 import { type Course, holesPlayed } from '../world/course/course'
+import { drawnOutline } from './drawn-outline'
 
 export function runtimePackage(title: string, front: Course, back: Course | null): Uint8Array {
   const { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters = null } = front.frame
@@ -32,6 +35,7 @@ const surfaces = Object.entries({
   deepRough: 'deep_rough',
   rough: 'rough',
   semiRough: 'semi_rough',
+  mappedWater: 'lake',
   waterHazard: 'lake',
   fairway: 'fairway',
   fringe: 'fringe',
@@ -42,18 +46,29 @@ const surfaces = Object.entries({
 
 /** Two nines lie side by side, however far they are from each other. */
 function drawing(courses: Course[]): string {
-  const shapes = courses.flatMap(({ frame, golf }, place) => {
+  const shapes = courses.flatMap(({ frame, golf, rows }, place) => {
     const project = makeCanvasProjector(frame, frame.canvasSize, {
       x: place * frame.canvasSize,
       y: 0,
     })
-    return golf
-      .filter(({ removed }) => !removed)
-      .flatMap(({ kind, rings }) =>
-        rings.map(({ points }) => ({ kind, ring: points.map(([lon, lat]) => project(lon, lat)) })),
-      )
+    const drawn = (kind: string, outline: Ring) => ({
+      kind,
+      ring: outline.map(([lon, lat]) => project(lon, lat)),
+    })
+    const waters = (rows.map?.water?.elements ?? []).flatMap(element =>
+      (element.members ?? [element]).map(part => osmPoints(part?.geometry)).filter(isClosedRing),
+    )
+    return [
+      ...waters.map(outline => drawn('mappedWater', outline)),
+      ...golf
+        .filter(({ removed }) => !removed)
+        .flatMap(({ kind, rings }) => rings.map(ring => drawn(kind, drawnOutline(ring)))),
+    ]
   })
-  const { minX, minY, maxX, maxY } = ringBounds(shapes.flatMap(({ ring }) => ring))
+  // Rivers go on beyond the course.
+  const { minX, minY, maxX, maxY } = ringBounds(
+    shapes.flatMap(({ kind, ring }) => (kind === 'mappedWater' ? [] : ring)),
+  )
   const viewBox = [minX, minY, maxX - minX, maxY - minY].map(Math.round).join(' ')
   const paths = surfaces.map(([surface, colour]) => {
     const outlines = shapes

@@ -1,0 +1,15 @@
+import { sampleBezierPath } from '../../../course/geometry/bezier'
+import { closeRing, openRing } from '../../../course/geometry/canvas-geometry'
+import { densifyClosedRing } from '../../../course/geometry/curve-path'
+import type { Ring } from '../../../course/geometry/point'
+import type { GolfShapeRing } from '../../../course/sources/golf/golf-shape'
+
+/** The outline with its curves, for whoever reads points alone. */
+export function drawnOutline({ points, curve }: GolfShapeRing): Ring {
+  if (!curve?.curveEnabled) return points
+  return closeRing(
+    curve.bezierControls
+      ? sampleBezierPath(points, curve.bezierControls)
+      : densifyClosedRing(openRing(points)),
+  )
+}
