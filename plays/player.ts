@@ -99,7 +99,9 @@ export async function playerAt(
   let last = studio.store.state()
   /** The last edit is undone alone, and done again. */
   function undoLast() {
-    const { notes } = studio.store.state()
+    const { content, notes } = studio.store.state()
+    // Lining up has a way back of its own.
+    if (content.align !== last.content.align) return
     const [note, ...others] = notes.past.slice(last.notes.past.length)
     const parts = undoneParts.find(parts => parts.some(part => part === note?.part))
     // A value that was put back has taken its edit out of the draft.
@@ -116,7 +118,6 @@ export async function playerAt(
   function checkWaysBack(shown: Shown) {
     const { store, draft } = studio
     const { content, notes } = store.state()
-    // Lining up has a way back of its own.
     const untouched = shownIn(studio, { ...emptyDraft, align: content.align })
     const undone: EditedPart[][] = []
     const next = () => undoneParts.find(parts => draft().undoes(parts))
