@@ -10,7 +10,7 @@ export function editCourse(saved: string, courseId: string, end: (exitCode: numb
   return async (request: IncomingMessage, response: ServerResponse) => {
     const send = (value: unknown) =>
       response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(value))
-    switch (`${request.method} ${request.url}`) {
+    switch (`${request.method} ${request.url!.split('?')[0]}`) {
       case 'GET /drawing.svg':
         response.writeHead(200, { 'Content-Type': 'image/svg+xml' }).end(game.course().svg)
         return
