@@ -39,12 +39,15 @@ export const latLon = ({
 }: Pick<Course, 'frame'>) => ({ lat, lon })
 
 const playability = (course: Course) => {
+  const { holes, tees, unbuildable } = course
   const isBuilt = course.stage !== 'waiting'
+  // Play builds the terrain that is missing, but no tees.
+  const withTee = holes.filter(hole => tees.some(({ name }) => yardsOf(course, hole, name) > 0))
   return {
-    playableHoles: isBuilt ? course.holes.length : 0,
-    physicalHoles: course.holes.length,
-    notPlayableReason: isBuilt ? null : 'terrain_not_built',
-    buildable: { ok: !course.unbuildable, reason: course.unbuildable },
+    playableHoles: unbuildable ? 0 : withTee.length,
+    physicalHoles: holes.length,
+    notPlayableReason: withTee.length > 0 ? null : 'no_tees',
+    buildable: { ok: !unbuildable, reason: unbuildable },
     terrainCached: isBuilt,
     terrainAvailable: true,
   }
@@ -143,7 +146,7 @@ const filters = new Map<string, (found: DirectoryHit, value: string, course: Cou
   ['mine', found => !!found.versions?.some(version => version.isMine) || !!found.isPrivate],
   ['hasUserVersion', found => !!found.versions?.length],
   ['hasScorecard', (_, __, course) => course.hasCard],
-  ['playableNow', found => (found.playableHoles ?? 0) > 0],
+  ['playableNow', found => !!found.terrainCached],
   ['holes', (found, value) => found.holeCount === Number(value)],
   ['fantasy', (found, value) => value !== 'only' || !!found.isFantasy],
 ])

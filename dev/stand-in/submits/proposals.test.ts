@@ -35,3 +35,26 @@ test('on a new course stand the tees of its card alone', async () => {
   const boxes = elements.filter(({ kind }) => kind === 'teeBox')
   expect(boxes.map(({ label }) => label)).toEqual(['Championship'])
 })
+
+test('whoever adds a course where another lies hears of that one first', async () => {
+  const [heath] = (await call('/api/directory/search?name=Great%20Heath')).items
+  const footprint = { centerLat: heath.lat, centerLon: heath.lon }
+  const similarTo = async (isPracticeFacility: boolean): Promise<string[]> => {
+    const course = { name: 'Golfclub Rheinblick', footprint, isPracticeFacility }
+    const { similar } = await call('/api/edits/directory/courses', { course })
+    return similar.map(({ id }: { id: string }) => id)
+  }
+  expect(await similarTo(false)).toEqual([heath.id])
+  // A range lies beside its course.
+  expect(await similarTo(true)).not.toContain(heath.id)
+})
+
+test('a new course plays before its terrain is built, and is in no town that nobody chose', async () => {
+  const holes = [1, 2].map(number => ({ number, par: 4 }))
+  const tees = [{ name: 'Blue', isCombo: false, yardages: { 1: 401 } }]
+  await call('/api/edits/directory/courses', { course: { name: 'Sand Belt' }, holes, tees })
+  const { items } = await call('/api/directory/search?name=Sand%20Belt')
+  const here = { city: '', state: null, country: null }
+  expect(items).toMatchObject([{ ...here, playableHoles: 1, physicalHoles: 2 }])
+  expect(items[0].terrainCached).toBe(false)
+})

@@ -22,13 +22,13 @@ function addCourse({ state, account, body }: SignedInCall): Course {
   if (!name) throw new Refusal(400, 'The course needs a name', 'bad_request')
   const { footprint, parentCourseId, isPracticeFacility = false } = course
   const parent = state.courses.find(({ id }) => id === parentCourseId)
-  const town = state.towns.find(({ id }) => id === cityId) ?? state.towns[0]!
+  // Towns that only the map knows have no id, either.
+  const town = cityId ? state.towns.find(({ id }) => id === cityId) : undefined
+  const { lat, lon } = town ?? state.towns[0]!
   const club =
     parent?.club ??
-    newClub(randomUUID(), clubName ?? name, { address: address ?? '', city: town.name })
-  const center: Point = footprint
-    ? [footprint.centerLon, footprint.centerLat]
-    : [town.lon, town.lat]
+    newClub(randomUUID(), clubName ?? name, { address: address ?? '', city: town?.name ?? '' })
+  const center: Point = footprint ? [footprint.centerLon, footprint.centerLat] : [lon, lat]
   const holes: Added['holes'] = body.holes ?? []
   const tees: Added['tees'] = body.tees ?? []
   const fields: Added['fields'] = body.fields ?? []
@@ -72,17 +72,22 @@ export const proposalRoutes: RouteGroup = {
   signedIn: {
     'POST /api/edits/directory/courses': call => {
       const { state, body } = call
-      const wanted = String(body?.course?.name ?? '')
+      const { name, footprint, isPracticeFacility = false } = body?.course ?? {}
+      const wanted = String(name ?? '')
         .trim()
         .toLowerCase()
-      const { centerLat: lat, centerLon: lon } = body?.course?.footprint ?? {}
+      const { centerLat: lat, centerLon: lon } = footprint ?? {}
       const similar = state.courses
-        .filter(({ name, club }) => wanted && `${club.name} ${name}`.toLowerCase().includes(wanted))
-        .map(course => ({
+        .map(course => ({ course, km: lat ? kmBetween({ lat, lon }, latLon(course)) : null }))
+        .filter(({ course: { name, club, isPractice }, km }) => {
+          const isOnSameGround = km !== null && km < 1 && isPractice === isPracticeFacility
+          return isOnSameGround || (wanted && `${club.name} ${name}`.toLowerCase().includes(wanted))
+        })
+        .map(({ course, km }) => ({
           id: course.id,
           name: nameOf(course),
           clubName: course.club.name,
-          km: lat ? Math.round(kmBetween({ lat, lon }, latLon(course)) * 10) / 10 : 0,
+          km: Math.round((km ?? 0) * 10) / 10,
         }))
       if (similar.length > 0 && !body.force) return { proposed: false, similar }
       return { proposed: true, courseId: addCourse(call).id }
