@@ -112,6 +112,7 @@ const facts: CourseFacts = {
   geometry: geometry([hole(1)]),
   identity: null,
   elevation: null,
+  isBuilding: false,
   needsTools: false,
 }
 const unbuilt = { ...record, footprint }
@@ -176,6 +177,12 @@ test.each<[string, Partial<CourseFacts>, typeof fine | typeof blocked, RegExp | 
     { record: unbuilt, elevation, needsTools: true },
     fine,
     /^Its terrain .* few GB\.$/,
+  ],
+  [
+    'terrain under construction',
+    { record: unbuilt, elevation, isBuilding: true },
+    fine,
+    /^Its terrain .* player\. That build is under way\.$/,
   ],
 ])('readiness with %s', (_, change, list, said) => {
   const readiness = courseReadiness({ ...facts, ...change })

@@ -14,6 +14,8 @@ export type CourseFacts = {
   geometry: CourseGeometry | null
   identity: NearbyCourse | null
   elevation: ElevationSourceGroup | null
+  /** Its terrain is being built on this machine. */
+  isBuilding: boolean
   /** The terrain tools are not installed yet. */
   needsTools: boolean
 }
@@ -87,7 +89,7 @@ function mappingNotes({ place, geometry, identity }: CourseFacts): string[] {
   ]
 }
 
-function terrainText({ record, elevation, needsTools }: CourseFacts) {
+function terrainText({ record, elevation, isBuilding, needsTools }: CourseFacts) {
   const { footprint } = record ?? {}
   if (!footprint || footprint.terrainBuilt) return null
   if (!elevation) {
@@ -98,7 +100,9 @@ function terrainText({ record, elevation, needsTools }: CourseFacts) {
     ? 'Better elevation data has turned up for this course'
     : 'Its terrain has not been built yet'
   const text = `${why}, so Play builds it on this machine first (a few minutes) and shares it with every player.`
-  const tools =
-    ' That first build also installs the terrain tools — a one-time download of a few GB.'
-  return { isBlocker: false, text: needsTools ? text + tools : text }
+  const tools = needsTools
+    ? ' That first build also installs the terrain tools — a one-time download of a few GB.'
+    : ''
+  const work = isBuilding ? ' That build is under way.' : ''
+  return { isBlocker: false, text: text + tools + work }
 }

@@ -7,6 +7,7 @@ import { courseKey, invalidateDirectoryLists } from '../../courses/course-querie
 import { directoryStaleMs } from '../../courses/listing-texts'
 import { directoryApi, osmApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
+import { useHostJobs } from '../../frame/host-job'
 import { isPassing, untilRead } from '../../frame/until-read'
 import { courseElevationGroups, lidarSearchNear } from '../../terrain/generation/elevation-search'
 import type { CoursePick } from '../directory/course-pick'
@@ -121,6 +122,9 @@ export function useCourseFacts(place: CoursePick) {
   const geometry = geometryQuery.data ?? null
   const record = recordQuery.data ?? null
   const elevation = elevationQuery.data?.[0] ?? null
+  const isBuilding = useHostJobs().some(
+    job => job.courseId === id && !job.hasEnded && job.payload?.tasksEnabled?.terrain,
+  )
   const needsTools = tools.data?.provisioned === false
   const hasGeometry = inDirectory || !!candidate
   const isLoading =
@@ -134,9 +138,9 @@ export function useCourseFacts(place: CoursePick) {
     const identity = inDirectory ? mappedIdentity(place, geometry, record) : (candidate ?? null)
     const footprint = geometry?.footprint ?? record?.footprint ?? null
     const plan = courseCanvas(place, footprint, geometry, identity)
-    const facts = { place, plan, record, geometry, identity, elevation, needsTools }
+    const facts = { place, plan, record, geometry, identity, elevation, isBuilding, needsTools }
     return { identity, footprint, plan, readiness: courseReadiness(facts) }
-  }, [place, inDirectory, candidate, geometry, record, elevation, needsTools])
+  }, [place, inDirectory, candidate, geometry, record, elevation, isBuilding, needsTools])
 
   return {
     ...derived,

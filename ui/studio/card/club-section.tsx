@@ -70,6 +70,7 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
   const club = isNewClub ? null : card.club
   const rowId = club?.id ?? newClubRowId
   const { place, onCountryChange, onStateChange } = held
+  const region = place.state || place.country
 
   // A footprint that was just placed says where a new town would be.
   const footprint = terrain.find(isCanvasChange)
@@ -115,6 +116,9 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
           onLeaveCity={() => drop(cardDraftKey(townCell))}
           position={position}
         />
+        {isNewClub && !townId && region && (
+          <p className={styles.pending}>Pick a town, too: without one, {region} is not kept.</p>
+        )}
         {waitingTown && (
           <p className={styles.pending}>
             {waitingTown.valueLabel || 'A corrected town'} not published

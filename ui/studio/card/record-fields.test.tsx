@@ -284,6 +284,36 @@ test('a town that the directory lacks is chosen from the list, and stays behind 
   await close()
 })
 
+function NewClub() {
+  const newPlace = usePlace(() => ({ country: 'United States', state: 'Ohio' }))
+  return (
+    <CourseRecordEditor directoryId="new" section="club" newPlace={newPlace} block={() => {}} />
+  )
+}
+
+test('a new course says that its state goes with a town, and how it gets one that the directory lacks', async () => {
+  vi.stubGlobal('fetch', directory)
+  regions['/cities?state=OH&q=Akron'] = [{ id: 'akron', name: 'Akron' }]
+  const screen = await openAt(
+    '/',
+    <InNewCourse>
+      <NewClub />
+    </InNewCourse>,
+    { accounts: [testAccount('p')] },
+  )
+  const warning = 'without one, Ohio is not kept'
+  await screen.shows(warning)
+  await screen.until(() => input('Town')?.disabled === false, 'the towns')
+  await screen.focus(input('Town'))
+  await screen.type(input('Town'), 'Dune City')
+  await screen.shows('Go on without it: after Terrain, you can add it on the Club step.')
+  await screen.type(input('Town'), 'Akron')
+  await screen.until(() => isListed('Akron'), 'the town')
+  await screen.press('Enter')
+  expect(screen.text()).not.toContain(warning)
+  await screen.close()
+})
+
 test('a town that was added though the answer got lost is found in place of a second one', async () => {
   const { choose, until, shows, close } = await openPicker({
     country: 'United States',

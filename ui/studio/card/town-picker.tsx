@@ -354,6 +354,11 @@ function TownOfState(props: TownOfStateProps) {
         isLoading={isUnread}
         disabled={adding.isPending}
         placeholder={isPending ? 'Loading…' : 'Search for the town'}
+        noOptionsMessage={() =>
+          position
+            ? 'No town by that name.'
+            : 'No town by that name. Go on without it: after Terrain, you can add it on the Club step.'
+        }
         onInputChange={typedText(setText)}
         onChange={choose}
       />

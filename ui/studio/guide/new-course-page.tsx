@@ -63,6 +63,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const place = usePlace(() => ({ country: '', state: '' }))
   const [area, setArea] = useState<ViewerArea | null>(null)
   const name = String(editedCells.get(nameKey)?.value ?? '').trim()
+  const kind = isPractice ? 'practice facility' : 'course'
   const progressKey = isPractice ? 'new-facility' : 'new-course'
   const proposal = useProposal(name, footprint, isPractice, courseId => {
     // The next course begins anew.
@@ -73,7 +74,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   useLeaveGuard({
     isDirty: () => hasMoreThanSearch && !proposal.isRunning,
     isKeptAt: path => path.startsWith(guideAddress('new')),
-    unsavedMessage: 'This course is not added yet. What you have entered for it would be lost.',
+    unsavedMessage: `${name || `This ${kind}`} is not added yet. What you have entered for it on all steps would be lost.`,
   })
   const { confirmLeave } = useUnsavedGuard()
 
@@ -95,7 +96,6 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
     [navigate, isPractice],
   )
 
-  const kind = isPractice ? 'practice facility' : 'course'
   const lastStep = steps.at(-1)!.id
   const isLast = stepId === lastStep
   const isUnfinished = useUnfinishedWrite(addKey) !== undefined
