@@ -42,7 +42,7 @@ test('a course is added from the keyboard', async () => {
     () => page.evaluate(() => history.go(-5)),
   ]) {
     await leave()
-    await page.getByText('This course is not added yet').waitFor()
+    await page.getByText('Tern Bay is not added yet').waitFor()
     await page.getByRole('button', { name: 'Cancel', exact: true }).click()
   }
   server.delayWrites(/directory\/courses$/, 1500)

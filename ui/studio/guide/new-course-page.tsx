@@ -74,7 +74,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   useLeaveGuard({
     isDirty: () => hasMoreThanSearch && !proposal.isRunning,
     isKeptAt: path => path.startsWith(guideAddress('new')),
-    unsavedMessage: `${name || `This ${kind}`} is not added yet. What you have entered for it on all steps would be lost.`,
+    unsavedMessage: `${name || `This ${kind}`} is not added yet. All that you have entered on its steps would be lost.`,
   })
   const { confirmLeave } = useUnsavedGuard()
 
