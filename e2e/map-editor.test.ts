@@ -133,14 +133,14 @@ describe('drawing', () => {
     const editor = await testEditor(both)
     await editor.type('p')
     for (const at of square(100, [300, 600])) await editor.click(at)
+    // Too slow for a double click.
+    await editor.click([300, 700])
     await editor.click([303, 603])
     const [edit] = await editor.edits()
     expect(edit!.added).toHaveLength(1)
-    expect(await editor.shape(edit!.added[0]!)).toMatchObject({
-      name: 'Fairway_1',
-      layerId: 'golf',
-      curveMode: 'bezier',
-    })
+    const drawn = await editor.shape(edit!.added[0]!)
+    expect(drawn).toMatchObject({ name: 'Fairway_1', layerId: 'golf', curveMode: 'bezier' })
+    expect(drawn!.points).toHaveLength(4)
     expect(await editor.selection()).toEqual({ type: 'feature', featureId: edit!.added[0] })
 
     // Its corners can be put right at once, and that starts no other shape.

@@ -1,6 +1,6 @@
 /** Placing the points of a new shape, and finishing it. */
 
-import { clampToBox } from '../../course/geometry/canvas-geometry'
+import { clampToBox, samePoint } from '../../course/geometry/canvas-geometry'
 import type { Point } from '../../course/geometry/point'
 import type { LayoutFeature, RenderType } from '../../course/layout/records'
 import { toggled } from '../kit/toggled'
@@ -43,6 +43,9 @@ export function placePoint(session: EditorSession, at: Point, reach: number) {
     finishShape(session)
     return
   }
+  // Whoever clicks twice means to finish, and a shape with a node twice would lose its curves.
+  const last = activePoints.at(-1)
+  if (last && samePoint(point, last)) return
   patch(pointerMarks, { rubberBand: point })
   editor.dispatch({ type: 'ADD_POINT', point })
 }
