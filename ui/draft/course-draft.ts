@@ -69,8 +69,6 @@ export type CourseDraftOperations = {
   /** Takes back the latest edit of these parts of the draft. */
   undo(parts: readonly EditedPart[]): void
   redo(parts: readonly EditedPart[]): void
-  /** Ends the undo of these parts: a step begins with nothing to take back. */
-  forgetSteps(parts: readonly EditedPart[]): void
   /** Makes the draft part of the course; fails with a message for the player. */
   submit(note: string): Promise<SubmitReply>
   submitNow(changes: readonly DraftChange[], note: string): Promise<SubmitReply>
@@ -179,7 +177,6 @@ export function courseDraftOperations(
     takeOut: editElsewhere,
     undo: store.undo,
     redo: store.redo,
-    forgetSteps: store.forgetSteps,
     ...submits,
     resolve: store.resolve,
     clearRefused: () => patch({ refused: [] }),

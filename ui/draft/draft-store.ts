@@ -34,7 +34,6 @@ import {
   notesReworded,
   redoStep,
   undoStep,
-  withoutNotes,
 } from '../../course/draft/undo/edit-notes'
 import { withoutLines } from '../../course/draft/undo/take-back'
 import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
@@ -302,9 +301,6 @@ export function createDraftStore(
     },
     /** What is typed or pulled from now on is another step to undo. */
     nextPress: () => void press++,
-    /** What was done to these parts so far can no longer be undone. */
-    forgetSteps: (parts: readonly EditedPart[]) =>
-      patch({ notes: withoutNotes(state.notes, parts) }),
 
     inTurn<Reply>(submit: () => Promise<Reply>): Promise<Reply> {
       isAwaited = true

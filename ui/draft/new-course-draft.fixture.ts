@@ -13,17 +13,14 @@ export function newCourseDraft() {
   const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
   const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
 
-  /** As a step has it that is opened now and edits these parts. */
-  const openUndo = (parts: readonly EditedPart[]) => {
-    store.forgetSteps(parts)
-    return {
-      nextStep: store.nextPress,
-      canUndo: () => source.read().undoes(parts) !== null,
-      canRedo: () => source.read().redoes(parts) !== null,
-      undo: () => store.undo(parts),
-      redo: () => store.redo(parts),
-    }
-  }
+  /** As a step has it that edits these parts. */
+  const openUndo = (parts: readonly EditedPart[]) => ({
+    nextStep: store.nextPress,
+    canUndo: () => source.read().undoes(parts) !== null,
+    canRedo: () => source.read().redoes(parts) !== null,
+    undo: () => store.undo(parts),
+    redo: () => store.redo(parts),
+  })
   return { store, operations, source, openUndo }
 }
 

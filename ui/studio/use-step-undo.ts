@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo } from 'react'
+import { useMemo } from 'react'
 import type { EditedPart } from '../../course/draft/undo/edit-notes'
 import { useDraft } from '../draft/use-draft'
 
@@ -18,11 +18,4 @@ export function useUndoOf(parts: readonly EditedPart[]) {
     [undo, redo, parts],
   )
   return { ...steps, undoes, redoes, canUndo: undoes !== null, canRedo: redoes !== null }
-}
-
-/** The same for a step of the studio, which leaves alone what was done before it was opened. */
-export function useStepUndo(parts: readonly EditedPart[]) {
-  const forgetSteps = useDraft(draft => draft.forgetSteps)
-  useLayoutEffect(() => forgetSteps(parts), [forgetSteps, parts])
-  return useUndoOf(parts)
 }

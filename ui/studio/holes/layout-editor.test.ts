@@ -18,7 +18,7 @@ const spot = { element: { key: 'tee-1', kind: 'teeBox', ...at(0) } as HoleElemen
 function open(changes: DraftChange[] = []) {
   const { operations, source, openUndo } = newCourseDraft()
   const order = changes.find(change => change.op === 'holeOrder')
-  operations.setSlot('layout', changes)
+  operations.putSlot('layout', changes)
   if (order) operations.setHoleOrder(order.order)
   const draft = {
     get changes() {

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { mapParts } from '../../../course/draft/undo/edit-notes'
-import { useStepUndo, useUndoOf } from '../use-step-undo'
+import { useUndoOf } from '../use-step-undo'
 import type { CourseMapEditor } from './course-map-editor'
 import type { MapHistoryButtons } from './studio-map-loading'
 
@@ -9,7 +9,7 @@ const mapAndLook = [...mapParts, 'look'] as const
 const ofLook = "changing the course's look"
 
 export const useMapStepHistory = (course: CourseMapEditor) =>
-  useHistoryButtons(course, useStepUndo(mapAndLook))
+  useHistoryButtons(course, useUndoOf(mapAndLook))
 
 /** Beside a map that no step of its own edits. */
 export const useMapHistory = (course: CourseMapEditor) =>
