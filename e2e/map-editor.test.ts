@@ -149,16 +149,19 @@ describe('drawing', () => {
     expect((await editor.state()).activePoints).toEqual([])
   })
 
-  test('Backspace drops a point, a double click finishes and Escape gives up', async () => {
-    const editor = await testEditor(both, { drawSurface: 'fence' })
+  test('Backspace and undo drop a point, a double click finishes and Escape gives up', async () => {
+    const editor = await testEditor(both, { drawSurface: 'fence' }, ['onFeaturesEdited', 'onUndo'])
     await editor.type('p')
     await editor.click([200, 700])
-    await editor.click([300, 700])
-    await editor.type('Backspace')
+    for (const key of ['Backspace', 'Control+z']) {
+      await editor.click([300, 700])
+      await editor.type(key)
+    }
     await editor.click([400, 700])
     await editor.click([500, 700], { clickCount: 2 })
     const id = (await editor.edits())[0]!.added[0]!
     expect((await editor.shape(id))!.points.map(([x]) => Math.round(x))).toEqual([200, 400, 500])
+    expect(await editor.reports('onUndo')).toEqual([])
     await editor.click([600, 700])
     await editor.type('Escape', 'Enter')
     expect((await editor.state()).activePoints).toEqual([])

@@ -10,7 +10,13 @@ import { SplineEditor } from '../../ui/editor/spline-editor'
 import '../../ui/kit/base.css'
 
 /** Reports that the host can be made to listen to. */
-const heard = ['onFeaturesEdited', 'onOverlaysChange', 'onShapesMoved', 'onToolChange'] as const
+const heard = [
+  'onFeaturesEdited',
+  'onOverlaysChange',
+  'onShapesMoved',
+  'onToolChange',
+  'onUndo',
+] as const
 
 let root: Root | undefined
 let inputs: SplineEditorInputs

@@ -3,7 +3,7 @@ import type { Point } from '../../course/geometry/point'
 import { nodeTypeRows } from './bezier/node-types'
 import { finishShape } from './draw-shapes'
 import type { EditorSession } from './editor-session'
-import type { EditorTool } from './editor-state'
+import type { EditorTool, SplineEditorState } from './editor-state'
 import { wholeView } from './editor-store'
 import { selectedIds } from './reducer/reducer-parts'
 import { selectAll } from './select-all'
@@ -97,15 +97,13 @@ const nudge: EditorCommand = {
   takesKey: true,
 }
 
-const isDrawing = ({ editor }: EditorSession) => {
-  const { activeTool, activePoints } = editor.getState()
-  return activeTool === 'spline' && activePoints.length > 0
-}
+export const isDrawing = ({ activeTool, activePoints }: SplineEditorState) =>
+  activeTool === 'spline' && activePoints.length > 0
 
 function remove(session: EditorSession, { isCtrl }: KeyPress) {
   const { dispatch, getState } = session.editor
   const { selection } = getState()
-  if (isDrawing(session)) {
+  if (isDrawing(getState())) {
     dispatch({ type: 'UNDO_POINT' })
   } else if (selection.type === 'none') {
     const pick = session.inputs.get().layerPick
@@ -123,7 +121,7 @@ export const shapeCommands: readonly EditorCommand[] = [
     id: 'finish',
     keys: ['Enter'],
     label: 'Finish the shape being drawn',
-    isAvailable: isDrawing,
+    isAvailable: ({ editor }) => isDrawing(editor.getState()),
     run: finishShape,
     takesKey: true,
   },
@@ -184,8 +182,10 @@ export const undo = {
   label: 'Undo',
   run({ inputs, editor }) {
     const { onUndo } = inputs.get()
-    if (onUndo) onUndo()
-    else editor.dispatch({ type: 'UNDO' })
+    if (!onUndo) editor.dispatch({ type: 'UNDO' })
+    // The host knows nothing of what is being drawn, and would take back the shape before.
+    else if (isDrawing(editor.getState())) editor.dispatch({ type: 'UNDO_POINT' })
+    else onUndo()
   },
 } satisfies EditorCommand
 

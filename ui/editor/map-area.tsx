@@ -2,7 +2,7 @@
 import { useCallback, useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
 import { CanvasShapeRenderer } from './canvas/canvas-shape-renderer'
-import { offeredTools, redo, undo } from './editor-commands'
+import { isDrawing, offeredTools, redo, undo } from './editor-commands'
 import { EditorNotes } from './editor-notes'
 import { useEditorScreen } from './editor-screen'
 import { patch } from './editor-session'
@@ -107,6 +107,7 @@ function EditorToolbar() {
   const { session } = useEditorSession()
   const { imageryOnly, guided, history, showImportButton = true, showSaveButton = true } = inputs
   const hasCommands = showImportButton || (showSaveButton && inputs.onSave)
+  const ofDrawing = useEditorState(isDrawing) && { canUndo: true, undoWhat: 'the last point' }
   return (
     <MapToolbar
       availableTools={imageryOnly ? [] : offeredTools(session)}
@@ -115,6 +116,7 @@ function EditorToolbar() {
         history && (
           <UndoRedoButtons
             {...history}
+            {...ofDrawing}
             onUndo={() => undo.run(session)}
             onRedo={() => redo.run(session)}
           />
