@@ -33,14 +33,13 @@ export function CourseFields({ card, isNew }: Props) {
         label="Altitude (ft)"
         {...own('altitudeM')}
         value={text(altitudeM)}
-        numeric
         scale={metresPerFoot}
       />
       <RatingField
         label="Prevailing wind, blowing toward (°)"
         {...own('windTowardDeg')}
         value={text(windTowardDeg)}
-        numeric
+        numeric="bearing"
         hint={typeof wind === 'number' && `toward the ${compassPoint(wind)}`}
       />
       <RatingField

@@ -6,7 +6,7 @@ import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { CourseRecordContext, useHeldStep } from './course-record-context'
 import styles from './record.module.css'
-import { isNoNumber, isPositive, notPublished, parseCardNumber } from './record-cells'
+import { isNoNumber, notPublished, numberKinds, parseCardNumber } from './record-cells'
 import { useTypedText } from './use-typed-text'
 
 type Props = {
@@ -18,8 +18,7 @@ type Props = {
   value: string | null
   /** What the game uses where the club published nothing. */
   inUse?: string | null
-  /** Of positive ones, only those above 0. */
-  numeric?: boolean | 'positive'
+  numeric?: keyof typeof numberKinds
   /** Stored units for each shown one. */
   scale?: number
   storedDp?: number
@@ -33,8 +32,7 @@ type Props = {
 export function RatingField(props: Props) {
   const { label, table, rowId, field, value, inUse = null, scale, storedDp = 0, className } = props
   const isNumber = props.numeric || scale !== undefined
-  const [fits, wanted] =
-    props.numeric === 'positive' ? [isPositive, 'a number above 0'] : [Number.isFinite, 'a number']
+  const [fits, wanted] = numberKinds[props.numeric ?? 'any']
   const record = useContext(CourseRecordContext)
   const key = cardDraftKey({ table, rowId, field })
   const draft = record?.editedCells.get(key)

@@ -35,9 +35,17 @@ export function parseCardNumber(text: string): number | null {
 export const isNoNumber = (text: string | null, fits: (number: number) => boolean) =>
   text !== null && text.trim() !== '' && !fits(parseCardNumber(text) ?? Number.NaN)
 
-export const isPositive = (number: number) => number > 0
+const isPositive = (number: number) => number > 0
 /** Of strokes, holes or yards. */
 export const isCount = (number: number) => Number.isInteger(number) && isPositive(number)
+const isBearing = (number: number) => number >= 0 && number <= 360
+
+/** The numbers that a field may take, and how it asks for one. */
+export const numberKinds = {
+  any: [Number.isFinite, 'a number'],
+  positive: [isPositive, 'a number above 0'],
+  bearing: [isBearing, 'a number from 0 to 360'],
+} as const
 
 /** The record of a course that is being added. */
 export const newCourseCard: EditableCard = {

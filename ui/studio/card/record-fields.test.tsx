@@ -48,8 +48,16 @@ test('a number stays as it was typed while the draft has what it says', async ()
   const screen = await openAt(
     '/',
     <Record>
-      <RatingField label="Rating" table="tees" rowId="t" field="r" numeric value="72" />
-      <RatingField label="Ours" table="tees" rowId="t" field="o" numeric value={null} inUse="70" />
+      <RatingField label="Rating" table="tees" rowId="t" field="r" numeric="any" value="72" />
+      <RatingField
+        label="Ours"
+        table="tees"
+        rowId="t"
+        field="o"
+        numeric="any"
+        value={null}
+        inUse="70"
+      />
       <RatingField label="Feet" table="c" rowId="c" field="a" value="152" scale={0.3048} />
     </Record>,
   )
@@ -98,12 +106,13 @@ test('a step waits while a field shows what is no number', async () => {
   await screen.close()
 })
 
-test('a card counts in whole numbers, and nobody is rated below 0', async () => {
+test('a card counts in whole numbers, nobody is rated below 0, and no wind blows toward 400°', async () => {
   const screen = await openAt(
     '/',
     <Record>
       <RatingField label="Rating" table="tees" rowId="t" field="r" numeric="positive" value="72" />
       <RatingField label="Feet" table="c" rowId="c" field="a" value="152" scale={0.3048} />
+      <RatingField label="Wind" table="c" rowId="c" field="w" numeric="bearing" value="65" />
       <CardCell table="holes" rowId="h" field="par" label="Par" value={4} />
     </Record>,
   )
@@ -115,6 +124,8 @@ test('a card counts in whole numbers, and nobody is rated below 0', async () => 
   await screen.type(par, '5')
   await screen.type(input('Rating'), '-2')
   expect(screen.text()).toContain('Type a number above 0.')
+  await screen.type(input('Wind'), '400')
+  expect(screen.text()).toContain('Type a number from 0 to 360.')
   // A course may lie below the sea.
   await screen.type(input('Feet'), '-100')
   expect(drafted).toEqual({ 'holes:h:par': 5, 'c:c:a': -30 })
