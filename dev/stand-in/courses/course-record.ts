@@ -180,7 +180,7 @@ export const courseRecordRoutes: RouteGroup = {
           name,
           city,
           km: Math.round(kmBetween(here, latLon(course))),
-          courses: state.courses.filter(({ club }) => club.id === id).length,
+          courses: state.courses.filter(one => one.club.id === id && !one.isPractice).length,
         }))
         .sort((a, b) => a.km - b.km)
       return { items: found.slice(0, 20) }
