@@ -1,6 +1,6 @@
 /** The trees that stand on a course and around it, as the server holds them. */
 import { type QueryClient, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { useMemo } from 'react'
 import { canvasBox } from '../../../../course/geometry/canvas-geometry'
 import { makeCanvasUnprojector } from '../../../../course/geometry/canvas-projection'
 import { longitudeNear } from '../../../../course/geometry/date-line'
@@ -13,7 +13,11 @@ import type { TreeBlock, TreeStoreRecord } from '../../../../server/types/map-la
 import { courseKey } from '../../../courses/course-queries'
 import { mapLayersApi } from '../../../frame/api/server'
 
-export type CourseTreeTiles = { tiles: readonly TreeTileRow[]; stores?: TreeStoreRecord[] }
+export type CourseTreeTiles = {
+  blocks: readonly TreeBlock[]
+  tiles: readonly TreeTileRow[]
+  stores?: TreeStoreRecord[]
+}
 
 export function outerLonLatBox(frame: Frame): LonLatBox {
   const { minX, minY, maxX, maxY } = canvasBox(frame.canvasSize, frame.outerCanvasSize)
@@ -73,7 +77,7 @@ export function useTreeBlocks(
   courseId: string,
   frame: Frame | null | undefined,
 ): readonly TreeBlock[] {
-  const { isRefetching } = useTreeTilesQuery(courseId, frame)
+  const { data } = useTreeTilesQuery(courseId, frame)
   const queries = useMemo(
     () =>
       (frame ? tileBlocksFor(outerLonLatBox(frame)) : []).map(block => ({
@@ -85,12 +89,8 @@ export function useTreeBlocks(
       })),
     [courseId, frame],
   )
-  const blocks = useQueries({ queries, combine: loadedBlocks })
-  const last = useRef(blocks)
-  useLayoutEffect(() => {
-    if (!isRefetching) last.current = blocks
-  }, [isRefetching, blocks])
-  return isRefetching ? last.current : blocks
+  const loaded = useQueries({ queries, combine: loadedBlocks })
+  return data?.blocks ?? loaded
 }
 
 const loadedBlocks = (results: readonly { data?: TreeBlock }[]) =>
@@ -124,13 +124,13 @@ export function rowsOfBlock(block: TreeBlock): TreeTileRow[] {
   return rows
 }
 
-function joined(answers: readonly TreeBlock[]): CourseTreeTiles {
-  const tiles = answers.flatMap(rowsOfBlock)
-  if (!answers.some(({ stores }) => stores)) return { tiles }
+function joined(blocks: readonly TreeBlock[]): CourseTreeTiles {
+  const tiles = blocks.flatMap(rowsOfBlock)
+  if (!blocks.some(({ stores }) => stores)) return { blocks, tiles }
   const stores = new Map<string, TreeStoreRecord>()
-  for (const store of answers.flatMap(answer => answer.stores ?? [])) {
+  for (const store of blocks.flatMap(block => block.stores ?? [])) {
     const { minLon, minLat, maxLon, maxLat } = store
     stores.set([minLon, minLat, maxLon, maxLat].join(), store)
   }
-  return { tiles, stores: [...stores.values()] }
+  return { blocks, tiles, stores: [...stores.values()] }
 }
