@@ -2,8 +2,8 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { findForeignFolders } from './belongs-here'
 import { claimFolder } from './claim-folder'
+import { areOpenToOthers } from './open-folder'
 
 const [player, other] = ['S-1-5-21-7-1001', 'S-1-5-21-7-1002']
 
@@ -44,8 +44,7 @@ test.skipIf(process.platform === 'win32').each([
 
   // It takes long to start, and is asked once for however many places.
   await rm(`${powerShell}.log`)
-  const foreign = await findForeignFolders([join(folder, 'UE_5.8'), root, join(folder, 'Blender')])
-  const found = isTrusted ? undefined : folder
-  expect(foreign).toEqual([found, undefined, found])
+  const isOpen = await areOpenToOthers([join(folder, 'UE_5.8'), root, join(folder, 'Blender')])
+  expect(isOpen).toEqual([!isTrusted, false, !isTrusted])
   expect(await readFile(`${powerShell}.log`, 'utf8')).toBe('asked\n')
 })

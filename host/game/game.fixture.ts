@@ -72,7 +72,10 @@ setInterval(() => {
     buildConfig: { ...readBuildConfig({}), ...options.buildConfig },
     userDataFolder: root,
     resourcesFolder: join(root, 'sources', 'launcher', 'resources'),
-    settings: { getSettings: async () => settings },
+    settings: {
+      getSettings: async () => settings,
+      saveSettings: async (patch: Partial<LauncherSettings>) => Object.assign(settings, patch),
+    },
     jobs,
     shell: {
       handleScheme(_name: string, handler: typeof serve) {

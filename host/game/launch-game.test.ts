@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { chown, readdir, rm } from 'node:fs/promises'
+import { chmod, readdir, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -23,6 +23,10 @@ async function handoffServer(codes: Record<string, string | number>) {
 }
 
 const account = (name: string) => ({ userId: name, accessToken: name, name })
+
+vi.mock('../files/other-people', () => ({
+  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
+}))
 
 test('a player starts a tournament round with the accounts the server vouches for', async () => {
   const apiBaseUrl = await handoffServer({ Ann: 'c-1', Ben: 'has blank', Cleo: 'c_3' })
@@ -230,17 +234,18 @@ test('what keeps the game from starting is named', async () => {
   expect(existsSync(kept)).toBe(true)
 })
 
-// Only root can make another user's files.
-test.runIf(process.getuid?.() === 0)(
-  'a game is not started once another user has got hold of a folder around it',
+test.skipIf(process.platform === 'win32')(
+  'a game that others could exchange is not started before it has been looked over',
   async () => {
     const filledFolders: string[] = []
     const [checked, older] = [await testGame({ settings: { filledFolders } }), await testGame()]
     filledFolders.push(checked.gameDir)
     expect(await checked.call('launchGame')).toEqual({ launched: true })
-    for (const { root } of [checked, older]) await chown(root, 65_534, 65_534)
-    expect((await checked.call('launchGame')).error).toContain(`${checked.root} belongs to another`)
-    // Nobody has looked whose its folders are, and somebody may share them on purpose.
+    for (const { root } of [checked, older]) await chmod(root, 0o777)
+    expect((await checked.call('launchGame')).error).toContain(`what is in ${checked.root},`)
+    await chmod(checked.root, 0o700)
+    expect((await checked.call('launchGame')).error).toBe('Game not installed yet')
+    // Nobody has looked who may change its folders, and somebody may share them on purpose.
     expect(await older.call('launchGame')).toEqual({ launched: true })
   },
 )

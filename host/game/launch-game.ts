@@ -8,14 +8,12 @@ import type {
   GameLaunchResult,
   LivePayload,
 } from '../../bridge/types/game'
-import type { LauncherSettings } from '../../bridge/types/settings'
-import { findTakenFolder } from '../files/claim-folder'
 import { isFileNameComponent } from '../files/file-name-component'
 import { resolveInside } from '../files/resolve-inside'
 import type { HostContext } from '../host-context'
 import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
-import { isFilledHere } from '../sync/doubt-folder'
+import { doubtIfOpen, isFilledHere } from '../sync/doubt-folder'
 import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
 import { editRefusal, keepLastEdits, leftInGame, notePlayer } from './course-in-game'
 import type { GameProcesses } from './game-processes'
@@ -64,7 +62,7 @@ export async function launchGame(
   const ownExecutable = process.env.TESKGOLF_GAME_EXE?.trim()
   const found = ownExecutable
     ? existingProgram(ownExecutable)
-    : await findInstalledProgram(host, settings, gameDir)
+    : await findInstalledProgram(host, gameDir)
   if ('error' in found) return refuse(found.error)
   const { executable } = found
 
@@ -143,19 +141,14 @@ function existingProgram(executable: string): FoundProgram {
 }
 
 async function findInstalledProgram(
-  { jobs }: HostContext,
-  settings: LauncherSettings,
+  { jobs, settings }: HostContext,
   gameDir: string,
 ): Promise<FoundProgram> {
-  const manifest = isFilledHere(settings, gameDir) && (await readInstalledManifest(gameDir))
+  const isBelieved = isFilledHere(await settings.getSettings(), gameDir)
+  const manifest = isBelieved && (await readInstalledManifest(gameDir))
   if (!manifest) return { error: 'Game not installed yet' }
-  // Older launchers took any folder, and games that play from there go on to.
-  const taken = settings.filledFolders && (await findTakenFolder(gameDir))
-  if (taken) {
-    return {
-      error: `${taken} belongs to another user of this computer by now, who could have put any program there. Please install the game into another folder.`,
-    }
-  }
+  const breach = await doubtIfOpen(settings, gameDir)
+  if (breach) return { error: breach }
   if (jobs.isRunning('gameSyncJob')) {
     return { error: 'The game is being updated. Start it once that is done.' }
   }

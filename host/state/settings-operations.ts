@@ -3,6 +3,7 @@ import { claimFolder } from '../files/claim-folder'
 import { nameFolder } from '../files/folder-failure'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
+import { doubtIfOpen } from '../sync/doubt-folder'
 
 export function registerSettings(handlers: HandlerTable, { settings }: HostContext): void {
   handlers.handle('getSettings', () => settings.getSettings())
@@ -13,6 +14,7 @@ export function registerSettings(handlers: HandlerTable, { settings }: HostConte
     }
     const folders = { installDir: join(root, 'Plotwright'), gameInstallDir: join(root, 'TeskGolf') }
     for (const folder of Object.values(folders)) {
+      await doubtIfOpen(settings, folder)
       await claimFolder(folder).catch(error => {
         throw nameFolder(error, folder)
       })

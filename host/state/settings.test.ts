@@ -18,6 +18,10 @@ import type { HostContext } from '../host-context'
 import { createSettingsStore } from './settings'
 import { registerSettings } from './settings-operations'
 
+vi.mock('../files/other-people', () => ({
+  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
+}))
+
 const folder = () => mkdtemp(join(tmpdir(), 'settings-'))
 const storeIn = (userDataFolder: string) =>
   createSettingsStore({
@@ -107,15 +111,15 @@ test.runIf(process.getuid?.() === 0)(
     const [empty, theirs, linked] = [await folder(), await folder(), await folder()]
     await mkdir(join(theirs, 'TeskGolf'))
     await chown(join(theirs, 'TeskGolf'), nobody, nobody)
-    await expect(install(theirs)).rejects.toThrow('belongs to another user')
+    await expect(install(theirs)).rejects.toThrow(join(theirs, 'TeskGolf'))
     await symlink(empty, join(linked, 'TeskGolf'))
     await lchown(join(linked, 'TeskGolf'), nobody, nobody)
-    await expect(install(linked)).rejects.toThrow('belongs to another user')
+    await expect(install(linked)).rejects.toThrow(join(linked, 'TeskGolf'))
 
     const open = await folder()
     await chmod(open, 0o777)
     await mkdir(join(open, 'games'))
-    await expect(install(join(open, 'games'))).rejects.toThrow('Other users')
+    await expect(install(join(open, 'games'))).rejects.toThrow(`what is in ${open},`)
 
     // Whoever owns a folder may exchange what others have in it.
     const around = await folder()
@@ -124,7 +128,7 @@ test.runIf(process.getuid?.() === 0)(
     await symlink(empty, join(around, 'link'))
     await chown(around, nobody, nobody)
     for (const name of ['games', 'link']) {
-      await expect(install(join(around, name))).rejects.toThrow(`${around} belongs to another`)
+      await expect(install(join(around, name))).rejects.toThrow(`what is in ${around},`)
     }
     // But some players' homes lie in a relative's folder.
     vi.stubEnv('HOME', join(around, 'games'))

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises'
+import { chown, mkdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { readBuildConfig } from '../../bridge/build-config'
@@ -11,6 +11,10 @@ import { createSettingsStore } from '../state/settings'
 import { registerSettings } from '../state/settings-operations'
 import { noise, readTree, syncBench, textTree } from './sync.fixture'
 import { registerSync } from './sync-operations'
+
+vi.mock('../files/other-people', () => ({
+  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
+}))
 
 async function launcher() {
   const bench = await syncBench()
@@ -108,3 +112,23 @@ test('a game from before install locations were noted stays installed, also afte
   await call('setInstallLocation', join(folder, 'data'))
   expect(await call('getGameInstallState')).toMatchObject({ installed: true })
 })
+
+// Only root can make another user's files.
+test.runIf(process.getuid?.() === 0)(
+  'nothing is installed into a folder that somebody else has made where the game had been',
+  async () => {
+    const { folder, feed, call } = await launcher()
+    await feed.publish({ version: '1', content: { 'Game.sh': 'run' } })
+    await call('setInstallLocation', folder)
+    expect(await call('syncGame')).toMatchObject({ ok: true })
+    const game = join(folder, 'TeskGolf')
+    await rm(game, { recursive: true })
+    await mkdir(game)
+    await chown(game, 65_534, 65_534)
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    expect((await call('syncGame')).error).toContain(`what is in ${game},`)
+    await rm(game, { recursive: true })
+    expect(await call('syncGame')).toMatchObject({ ok: true })
+    expect((await stat(game)).mode & 0o777).toBe(0o700)
+  },
+)

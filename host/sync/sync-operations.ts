@@ -7,6 +7,7 @@ import type {
   UpdateCheck,
 } from '../../bridge/types/sync'
 import { errorMessage, isLoginRefused } from '../error-message'
+import { claimFolder } from '../files/claim-folder'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { gameFolder } from '../state/folders'
@@ -18,7 +19,7 @@ import {
   gamePlatformName,
   projectToolingSource,
 } from './content-source'
-import { doubtFolder, isFilledHere } from './doubt-folder'
+import { doubtFolder, doubtIfOpen, isFilledHere } from './doubt-folder'
 import { readInstallState } from './install-folder'
 import { syncContent } from './sync-content'
 
@@ -128,8 +129,9 @@ async function sync(
 
 /** From here on, what the folder says of itself is this launcher's word. */
 async function takeOver(settings: SettingsStore, installDir: string) {
-  const current = await settings.getSettings()
-  if (isFilledHere(current, installDir)) return
+  await doubtIfOpen(settings, installDir)
+  if (isFilledHere(await settings.getSettings(), installDir)) return
+  await claimFolder(installDir)
   await doubtFolder(installDir)
   const { filledFolders = [] } = await settings.getSettings()
   await settings.saveSettings({ filledFolders: [...filledFolders, installDir] })

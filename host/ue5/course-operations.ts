@@ -4,6 +4,7 @@ import { exists } from '../files/exists'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { exportsDir } from '../state/folders'
+import { doubtIfOpen } from '../sync/doubt-folder'
 import { courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
 import {
   coursePluginsIn,
@@ -40,10 +41,13 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     if (!engine.found || !engine.enginePath) {
       return { launched: false, error: engineRequirementMessage(engine) }
     }
-    const projectFile = join(await projectFolder(), projectFileName)
+    const folder = await projectFolder()
+    const projectFile = join(folder, projectFileName)
     if (!mapPath && !(await exists(projectFile))) {
       return { launched: false, error: 'Plotwright.uproject not found — sync the project first' }
     }
+    const breach = await doubtIfOpen(settings, folder)
+    if (breach) return { launched: false, error: breach }
     return openInEditor(engine.enginePath, projectFile, mapPath)
   }
 

@@ -2,6 +2,7 @@
 import { join, resolve } from 'node:path'
 import { exists } from '../files/exists'
 import type { HostContext } from '../host-context'
+import { doubtIfOpen } from '../sync/doubt-folder'
 import { engineRequirementMessage, projectFileName } from './editor'
 import type { ResultMarkers } from './editor-log'
 import { detectConfiguredEngine, isDevelopmentRun } from './engine-detection'
@@ -146,6 +147,8 @@ export async function editorContext(
   if (!(await exists(projectFile))) {
     throw new Error('Plotwright project not found — sync the project first')
   }
+  const breach = await doubtIfOpen(host.settings, installDir)
+  if (breach) throw new Error(breach)
   const logPath = join(installDir, 'Saved', 'Logs', `${logName}.log`)
   return { engineRoot: engine.enginePath, projectFile, logPath }
 }

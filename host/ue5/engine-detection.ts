@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/required-engine'
 import type { EngineDetection } from '../../bridge/types/ue5'
-import { findForeignFolder } from '../files/belongs-here'
+import { areOpenToOthers } from '../files/open-folder'
 import type { HostContext } from '../host-context'
 import { engineCandidates } from './engine-candidates'
 
@@ -45,8 +45,8 @@ export async function searchEngineCandidates(override?: string): Promise<EngineD
     const key = process.platform === 'win32' ? folder.toLowerCase() : folder
     if (tried.has(key)) continue
     const identity = await readEngineBuildVersion(folder)
-    if (identity && isFound && (await findForeignFolder(folder))) {
-      console.warn(`[ue5] ${folder} belongs to another user, and is left out until it is chosen`)
+    if (identity && isFound && (await areOpenToOthers([folder]))[0]) {
+      console.warn(`[ue5] other users could change ${folder}, which is left out until it is chosen`)
       continue
     }
     tried.add(key)

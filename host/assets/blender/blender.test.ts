@@ -1,4 +1,4 @@
-import { chmod, chown, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -7,6 +7,10 @@ import { blenderCandidates } from './blender-candidates'
 import { type BlenderEnvironment, blenderEnvironment, runTool } from './blender-environment'
 import { findBlenderInstalls } from './find-blender'
 import { blenderAddonStatus, createAddonInstaller } from './install-addon'
+
+vi.mock('../../files/other-people', () => ({
+  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
+}))
 
 /** A machine with files of ours only. A Blender is a script that does as it is told. */
 async function testMachine(given: Partial<BlenderEnvironment> = {}) {
@@ -147,14 +151,14 @@ test('on Windows the registry and Steam are asked too', async () => {
   ])
 })
 
-// Only root can make another user's files.
-test.runIf(process.getuid?.() === 0)(
-  "another user's Blender is used only if the player has chosen it",
+test.skipIf(process.platform === 'win32')(
+  'a Blender that others may exchange is used only if the player has chosen it',
   async () => {
-    const { place, machine } = await testMachine()
+    const { home, place, machine } = await testMachine()
+    await chmod(home, 0o755)
     const own = await place('own/blender', '#!/bin/sh\necho Blender 4.3.0\n')
     const theirs = await place('theirs/blender', '#!/bin/sh\necho Blender 4.4.0\n')
-    await chown(dirname(theirs), 65_534, 65_534)
+    await chmod(dirname(theirs), 0o777)
     const found = async () => (await findBlenderInstalls(machine)).map(({ exe }) => exe)
     machine.env = { PATH: [theirs, own].map(exe => dirname(exe)).join(':') }
     expect(await found()).toEqual([own])

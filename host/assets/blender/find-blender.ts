@@ -2,8 +2,8 @@
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { dirname, join, normalize } from 'node:path'
 import type { BlenderInstall } from '../../../bridge/types/assets'
-import { findForeignFolders } from '../../files/belongs-here'
 import { exists } from '../../files/exists'
+import { areOpenToOthers } from '../../files/open-folder'
 import { subfoldersOf } from '../../files/subfolders'
 import { blenderCandidates, splitPathList } from './blender-candidates'
 import { addonName, type BlenderEnvironment } from './blender-environment'
@@ -27,9 +27,9 @@ export async function findBlenderInstalls(machine: BlenderEnvironment): Promise<
     if (found?.isFile()) exes.push(exe)
   }
   // Anybody may put a program into a library that players share.
-  const foreign = chosen.length > 0 ? [] : await findForeignFolders(exes.map(exe => dirname(exe)))
+  const isOpen = chosen.length > 0 ? [] : await areOpenToOthers(exes)
   const found = new Map<string, { exe: string; version: Version }>()
-  for (const exe of exes.filter((_, index) => !foreign[index])) {
+  for (const exe of exes.filter((_, index) => !isOpen[index])) {
     const version = await blenderVersionOf(machine, exe)
     if (version && !found.has(version.join('.'))) found.set(version.join('.'), { exe, version })
   }

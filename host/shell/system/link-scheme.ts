@@ -1,7 +1,8 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { findOpenFolder } from '../../files/belongs-here'
+import { join } from 'node:path'
+import { findOpenFolder } from '../../files/open-folder'
+import { privateFolder } from '../../files/private-folder'
 import { runProgram } from '../../processes/run-program'
 import { windowsProgram } from '../../processes/windows-program'
 
@@ -27,17 +28,20 @@ export async function registerLinkScheme(
   // A line break in a folder's name would begin a line of its own in the file below.
   if (/[\r\n]/.test(command.join() + iconPath)) return
   // Links go on to start what lies there, also when this launcher doesn't any more.
-  if (await findOpenFolder(dirname(command[0]!), { onceGone: true })) return
+  if (await findOpenFolder(command[0]!, { onceGone: true })) return
 
   const share = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
   const folder = join(share, 'applications')
-  const file = `${applicationName}.desktop`
+  const name = `${applicationName}.desktop`
+  const file = join(folder, name)
   const quoted = command.map(
     part => `"${part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')}"`,
   )
-  await mkdir(folder, { recursive: true })
+  await mkdir(folder, privateFolder)
+  // Whoever may write into it has a say in what links start; an older one may be open to a group.
+  await rm(file, { force: true })
   await writeFile(
-    join(folder, file),
+    file,
     [
       '[Desktop Entry]',
       'Type=Application',
@@ -49,6 +53,7 @@ export async function registerLinkScheme(
       `MimeType=x-scheme-handler/${scheme};`,
       '',
     ].join('\n'),
+    { mode: 0o600 },
   )
-  await runProgram('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`])
+  await runProgram('xdg-mime', ['default', name, `x-scheme-handler/${scheme}`])
 }

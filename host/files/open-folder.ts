@@ -1,0 +1,77 @@
+import type { Stats } from 'node:fs'
+import { lstat, readFile, readlink, realpath } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { dirname, isAbsolute, join } from 'node:path'
+import { addTo } from '../../course/basics/add-to'
+import { exists } from './exists'
+import { otherPeople } from './other-people'
+import { resolveInside } from './resolve-inside'
+import { mayChange, mayEnter, rightsOfOthers } from './rights-of-others'
+import { areForeign } from './windows-owners'
+
+/**
+ * The first folder on the way to a place in which other people of this computer could exchange something for theirs,
+ * such as the program that lies there. With `onceGone`, also one where they could do so after the place was deleted.
+ * None on Windows, where other users may change what lies on most disks.
+ */
+export async function findOpenFolder(
+  place: string,
+  { onceGone = false } = {},
+): Promise<string | undefined> {
+  if (process.platform === 'win32') return undefined
+  const people = await otherPeople()
+  if (!people.areHere) return undefined
+  // Once it is there, it may be anybody's.
+  if (!(await exists(place))) return place
+  // In some containers, the system's own folders are not root's.
+  const trusted = [process.getuid?.(), (await lstat('/')).uid]
+  const home = await realpath(homedir()).catch(() => homedir())
+  const seenTwice = await foldersSeenTwice()
+  let closed: string | undefined
+  for await (const { at, found } of stepsTo(place)) {
+    // Where nobody else gets, rights don't matter: many disks have none.
+    const isClosed = closed !== undefined && resolveInside(closed, at) && !seenTwice.has(at)
+    const rights = isClosed || found.isSymbolicLink() ? 0 : await rightsOfOthers(people, at, found)
+    if (!isClosed) closed = rights & mayEnter ? undefined : at
+    // In a sticky folder everybody has entries of their own.
+    const isSticky = (found.mode & 0o1000) !== 0 && !onceGone
+    const isOpen = !trusted.includes(found.uid) || (rights & mayChange && !isSticky)
+    // Whoever has hold of what is around the home, such as a relative's disk, has all of this player's anyway.
+    if (isOpen && !resolveInside(at, home)) return at
+  }
+  return undefined
+}
+
+/** For each program that was found in a usual place, whether somebody else could have put it there. */
+export const areOpenToOthers = (places: readonly string[]): Promise<boolean[]> =>
+  process.platform === 'win32'
+    ? areForeign(places)
+    : Promise.all(places.map(async place => (await findOpenFolder(place)) !== undefined))
+
+/** From the root through each folder and link, as whoever exchanges one of them decides where the way ends. */
+async function* stepsTo(place: string): AsyncGenerator<{ at: string; found: Stats }> {
+  const names = place.split('/')
+  for (let at = '/'; names.length > 0; ) {
+    at = join(at, names.shift()!)
+    const found = await lstat(at)
+    yield { at, found }
+    if (!found.isSymbolicLink()) continue
+    const target = await readlink(at)
+    names.unshift(...target.split('/'))
+    at = isAbsolute(target) ? '/' : dirname(at)
+  }
+}
+
+/** Where a disk appears that is also seen elsewhere: others may get there without passing the folders above. */
+async function foldersSeenTwice(): Promise<Set<string>> {
+  const text = await readFile('/proc/self/mountinfo', 'utf8').catch(() => '')
+  const places = new Map<string, string[]>()
+  for (const line of text.split('\n')) {
+    const [, , disk = '', , place = ''] = line.split(' ')
+    const unescaped = place.replace(/\\(\d{3})/g, (_, code) =>
+      String.fromCharCode(parseInt(code, 8)),
+    )
+    addTo(places, disk, unescaped)
+  }
+  return new Set([...places.values()].filter(({ length }) => length > 1).flat())
+}
