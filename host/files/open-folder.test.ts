@@ -5,8 +5,13 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { findOpenFolder } from './open-folder'
 
 let isGroupShared = false
+let mounts: string[] = []
 vi.mock('./other-people', () => ({
   otherPeople: async () => ({ areHere: true, mayBeIn: () => isGroupShared }),
+}))
+
+vi.mock('./read-table', () => ({
+  readTable: async () => mounts.map(folder => ['21', '20', '8:1', '/', folder]),
 }))
 
 interface Case {
@@ -14,6 +19,8 @@ interface Case {
   /** Folders with their rights, links with where they lead, and the last is the place. */
   way: Record<string, number | string>
   isGroupShared?: boolean
+  /** A folder whose disk appears in another place, too. */
+  seenTwice?: string
   /** What the access list of the first folder says. */
   list?: string
   open?: string
@@ -36,6 +43,12 @@ const cases: Case[] = [
   { what: 'a list with others', way: { disk: 0o775 }, list: 'user:4000:rwx', open: 'disk' },
   { what: 'a list with a group', way: { disk: 0o775 }, list: 'group:4000:rwx', open: 'disk' },
   { what: 'a disk without rights', way: { media: 0o750, 'media/disk': 0o777 }, list: player },
+  {
+    what: 'one that is also seen elsewhere',
+    way: { home: 0o700, 'home/disk': 0o777 },
+    seenTwice: 'home/disk',
+    open: 'home/disk',
+  },
   {
     what: 'a link to a folder in which another link leads on',
     way: {
@@ -62,6 +75,7 @@ test.skipIf(process.platform === 'win32').each(cases)(
     onTestFinished(() => rm(root, { recursive: true }))
     await chmod(root, 0o755)
     isGroupShared = given.isGroupShared ?? false
+    mounts = given.seenTwice ? [join(root, given.seenTwice), '/srv/disk'] : []
     for (const [path, made] of Object.entries(way)) {
       if (typeof made === 'string') {
         await symlink(made, join(root, path))

@@ -1,10 +1,10 @@
 import type { Stats } from 'node:fs'
-import { lstat, readFile, readlink, realpath } from 'node:fs/promises'
+import { lstat, readlink, realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, isAbsolute, join } from 'node:path'
-import { addTo } from '../../course/basics/add-to'
 import { exists } from './exists'
 import { otherPeople } from './other-people'
+import { readTable } from './read-table'
 import { resolveInside } from './resolve-inside'
 import { mayChange, mayEnter, rightsOfOthers } from './rights-of-others'
 import { areForeign } from './windows-owners'
@@ -30,7 +30,7 @@ export async function findOpenFolder(
   let closed: string | undefined
   for await (const { at, found } of stepsTo(place)) {
     // Where nobody else gets, rights don't matter: many disks have none.
-    const isClosed = closed !== undefined && resolveInside(closed, at) && !seenTwice.has(at)
+    const isClosed = closed !== undefined && resolveInside(closed, at) && !seenTwice.includes(at)
     const rights = isClosed || found.isSymbolicLink() ? 0 : await rightsOfOthers(people, at, found)
     if (!isClosed) closed = rights & mayEnter ? undefined : at
     // In a sticky folder everybody has entries of their own.
@@ -63,15 +63,10 @@ async function* stepsTo(place: string): AsyncGenerator<{ at: string; found: Stat
 }
 
 /** Where a disk appears that is also seen elsewhere: others may get there without passing the folders above. */
-async function foldersSeenTwice(): Promise<Set<string>> {
-  const text = await readFile('/proc/self/mountinfo', 'utf8').catch(() => '')
-  const places = new Map<string, string[]>()
-  for (const line of text.split('\n')) {
-    const [, , disk = '', , place = ''] = line.split(' ')
-    const unescaped = place.replace(/\\(\d{3})/g, (_, code) =>
-      String.fromCharCode(parseInt(code, 8)),
-    )
-    addTo(places, disk, unescaped)
-  }
-  return new Set([...places.values()].filter(({ length }) => length > 1).flat())
+async function foldersSeenTwice(): Promise<string[]> {
+  const mounts = await readTable('/proc/self/mountinfo', ' ')
+  const disks = mounts.map(([, , disk]) => disk)
+  return mounts
+    .filter((_, index) => disks.indexOf(disks[index]) !== disks.lastIndexOf(disks[index]))
+    .map(([, , , , folder = '']) => folder.replaceAll('\\040', ' '))
 }

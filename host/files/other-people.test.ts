@@ -20,33 +20,31 @@ const sync = 'sync:x:5:60::/:/bin/sync'
 const machines = 'machines:x:64055:60::/var/lib:/usr/sbin/nologin'
 const ben = 'ben:x:4000:80::/home/ben:/bin/sh'
 
-test.skipIf(process.platform === 'win32')(
-  'a player is alone only where the computer lists this player and no other person',
-  async () => {
-    const lists = [[own, sync, machines], [own, ben], [sync], []]
-    const computers = await Promise.all(lists.map(users => computer(users)))
-    expect(computers.map(({ areHere }) => areHere)).toEqual([false, true, true, true])
-  },
-)
+const isWindows = process.platform === 'win32'
 
-test.skipIf(process.platform === 'win32')(
-  'a group is a player’s own only while it certainly has no other person',
-  async () => {
-    const groups = {
-      own: 'own:x:70:',
-      services: 'services:x:60:sync,ann',
-      'first group of another': 'ben:x:80:',
-      family: 'family:x:90:ann,ben',
-      'with somebody from the network': 'team:x:91:ann,eve',
-    }
-    const people = await computer([own, sync, machines, ben], Object.values(groups))
-    expect([70, 60, 80, 90, 91, 92].map(people.mayBeIn)).toEqual([
-      false,
-      false,
-      true,
-      true,
-      true,
-      true,
-    ])
-  },
-)
+test.skipIf(isWindows)('a player is alone only where that is certain', async () => {
+  const lists = [[own, sync, machines], [own, ben], [sync], []]
+  const computers = await Promise.all(lists.map(users => computer(users)))
+  expect(computers.map(({ areHere }) => areHere)).toEqual([false, true, true, true])
+})
+
+test.skipIf(isWindows).each([
+  { whose: "the player's own", entry: 'ann:x:70:', isShared: false },
+  { whose: "services'", entry: 'media:x:60:sync,ann', isShared: false },
+  { whose: "another person's own", entry: 'ben:x:80:', isShared: true },
+  { whose: "a family's", entry: 'family:x:90:ann,ben', isShared: true },
+  { whose: 'one with somebody from the network', entry: 'team:x:91:ann,eve', isShared: true },
+])('whether other people may be in a group: $whose', async ({ entry, isShared }) => {
+  const people = await computer([own, sync, machines, ben], [entry])
+  expect(people.mayBeIn(Number(entry.split(':')[2]))).toBe(isShared)
+  expect(people.mayBeIn(5555)).toBe(true)
+})
+
+test.skipIf(isWindows)("on a Mac, people's folders tell who is there", async () => {
+  const root = await mkdtemp(join(tmpdir(), 'people-'))
+  onTestFinished(() => rm(root, { recursive: true }))
+  await mkdir(join(root, 'Users/ann'), { recursive: true })
+  await mkdir(join(root, 'etc'))
+  await writeFile(join(root, 'etc/passwd'), '##\n# User Database\nroot:*:0:0:Admin:/:/bin/sh\n')
+  expect((await otherPeople(root)).areHere).toBe(false)
+})

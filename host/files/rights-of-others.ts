@@ -21,7 +21,7 @@ export async function rightsOfOthers(
   return people.mayBeIn(gid) || (await areListed(folder)) ? ofAll | ofGroup : ofAll
 }
 
-/** Whether a folder has an access list with other people: on Linux, they have the group's digit at most. */
+/** Whether a folder's access list names other people, whom the group's digit then stands for as well. */
 async function areListed(folder: string): Promise<boolean> {
   const { output } = await runProgram('ls', ['-ld', folder])
   if (!/^\S{10}\+/.test(output)) return false

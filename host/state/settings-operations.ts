@@ -3,7 +3,7 @@ import { claimFolder } from '../files/claim-folder'
 import { nameFolder } from '../files/folder-failure'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
-import { doubtIfOpen } from '../sync/doubt-folder'
+import { doubtIfOpen } from './filled-folders'
 
 export function registerSettings(handlers: HandlerTable, { settings }: HostContext): void {
   handlers.handle('getSettings', () => settings.getSettings())

@@ -1,13 +1,9 @@
 import { readdir, realpath, rm } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
-import type { LauncherSettings } from '../../bridge/types/settings'
 import { addTo } from '../../course/basics/add-to'
-import { openFolderText } from '../files/claim-folder'
 import { exists } from '../files/exists'
-import { findOpenFolder } from '../files/open-folder'
 import { requireInside } from '../files/require-inside'
 import { resolveInside } from '../files/resolve-inside'
-import type { SettingsStore } from '../state/settings'
 import { type ContentManifest, requireConfinedManifest } from './content-manifest'
 import { foldedPath } from './folded-path'
 import {
@@ -22,31 +18,6 @@ import {
 import { installedPath } from './installed-path'
 import { keepBeside } from './keep-players-files'
 import { foldersOf } from './path-conflicts'
-
-/**
- * Whether this launcher has filled an install folder. Anybody can hand out one that says of itself that it holds
- * the game, with any program in it.
- */
-export const isFilledHere = ({ filledFolders }: LauncherSettings, installDir: string) =>
-  // Older launchers noted none, and had filled the one in the settings.
-  filledFolders?.includes(installDir) ?? true
-
-/**
- * What to tell a player if others may have exchanged programs in an install folder since this launcher filled it. Nothing
- * there is believed then until the next sync.
- */
-export async function doubtIfOpen(
-  settings: SettingsStore,
-  installDir: string,
-): Promise<string | undefined> {
-  const { filledFolders } = await settings.getSettings()
-  // Older launchers took any folder, and what they have put there goes on working.
-  const open = filledFolders && (await findOpenFolder(installDir))
-  if (!open) return undefined
-  const sound = filledFolders.filter(folder => folder !== installDir)
-  await settings.saveSettings({ filledFolders: sound })
-  return openFolderText(open)
-}
 
 /**
  * Turns what a folder says of itself into hints for the next sync, which hashes each file that they name. So a copy

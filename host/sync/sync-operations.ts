@@ -10,6 +10,7 @@ import { errorMessage, isLoginRefused } from '../error-message'
 import { claimFolder } from '../files/claim-folder'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
+import { doubtIfOpen, isFilledHere } from '../state/filled-folders'
 import { gameFolder } from '../state/folders'
 import type { SettingsStore } from '../state/settings'
 import { checkContentUpdate } from './check-content-update'
@@ -19,7 +20,7 @@ import {
   gamePlatformName,
   projectToolingSource,
 } from './content-source'
-import { doubtFolder, doubtIfOpen, isFilledHere } from './doubt-folder'
+import { doubtFolder } from './doubt-folder'
 import { readInstallState } from './install-folder'
 import { syncContent } from './sync-content'
 

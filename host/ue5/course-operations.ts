@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { exists } from '../files/exists'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
+import { doubtIfOpen } from '../state/filled-folders'
 import { exportsDir } from '../state/folders'
-import { doubtIfOpen } from '../sync/doubt-folder'
 import { courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
 import {
   coursePluginsIn,

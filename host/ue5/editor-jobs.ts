@@ -2,7 +2,7 @@
 import { join, resolve } from 'node:path'
 import { exists } from '../files/exists'
 import type { HostContext } from '../host-context'
-import { doubtIfOpen } from '../sync/doubt-folder'
+import { doubtIfOpen } from '../state/filled-folders'
 import { engineRequirementMessage, projectFileName } from './editor'
 import type { ResultMarkers } from './editor-log'
 import { detectConfiguredEngine, isDevelopmentRun } from './engine-detection'

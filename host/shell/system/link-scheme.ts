@@ -38,7 +38,7 @@ export async function registerLinkScheme(
     part => `"${part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')}"`,
   )
   await mkdir(folder, privateFolder)
-  // Whoever may write into it has a say in what links start; an older one may be open to a group.
+  // Whoever may change it has a say in what links start, and an older one may be open to a group.
   await rm(file, { force: true })
   await writeFile(
     file,

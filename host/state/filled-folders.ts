@@ -1,0 +1,29 @@
+import type { LauncherSettings } from '../../bridge/types/settings'
+import { openFolderText } from '../files/claim-folder'
+import { findOpenFolder } from '../files/open-folder'
+import type { SettingsStore } from './settings'
+
+/**
+ * Whether this launcher has filled an install folder. Anybody can hand out one that says of itself that it holds
+ * the game, with any program in it.
+ */
+export const isFilledHere = ({ filledFolders }: LauncherSettings, installDir: string) =>
+  // Older launchers noted none, and had filled the one in the settings.
+  filledFolders?.includes(installDir) ?? true
+
+/**
+ * What to tell a player if others may have exchanged programs in an install folder since this launcher filled it. Nothing
+ * there is believed then until the next sync.
+ */
+export async function doubtIfOpen(
+  settings: SettingsStore,
+  installDir: string,
+): Promise<string | undefined> {
+  const { filledFolders } = await settings.getSettings()
+  // Older launchers took any folder, and what they have put there goes on working.
+  const open = filledFolders && (await findOpenFolder(installDir))
+  if (!open) return undefined
+  const sound = filledFolders.filter(folder => folder !== installDir)
+  await settings.saveSettings({ filledFolders: sound })
+  return openFolderText(open)
+}
