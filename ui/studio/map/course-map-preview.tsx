@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { buildStepGroups } from '../../../course/draft/steps/step-groups'
 import type { GuideStep } from '../../../course/draft/steps/studio-steps'
 import { useStepPlants } from '../trees/planting/use-step-plants'
+import { useRockCount } from '../trees/stored/course-plants'
 import type { CourseMapEditor } from './course-map-editor'
 import { readOnlyDocument, visibilityGroups } from './map-step-document'
 import { MapLoading, StudioMapLoading } from './studio-map-loading'
@@ -19,9 +20,9 @@ function Preview({ course, steps }: Props) {
   const { treeCount, layerChanges } = course
   const doc = course.doc!
   const shapes = course.shapes!
-  const { plants, layer, rockCount } = useStepPlants(doc.courseId, useAlignedFrame(course), {
-    draft: layerChanges,
-  })
+  const frame = useAlignedFrame(course)
+  const { plants, layer } = useStepPlants(doc.courseId, frame, { draft: layerChanges })
+  const rockCount = useRockCount(course, frame)
   const { areaShapes: areas } = plants
   const document = useMemo(() => readOnlyDocument(shapes, areas), [shapes, areas])
   const stepGroups = useMemo(() => {

@@ -25,6 +25,7 @@ import { PlantingNotes } from '../trees/planting/planting-notes'
 import { SelectedTreeArea } from '../trees/planting/tree-area-card'
 import { usePlantPick } from '../trees/planting/use-plant-pick'
 import { useStepPlants } from '../trees/planting/use-step-plants'
+import { useRockCount } from '../trees/stored/course-plants'
 import {
   areaOfShape,
   isTreeAreaShapeId,
@@ -323,7 +324,7 @@ function useStepTrees(
   })
   const { areas, areaShapes } = stepPlants.plants
   const areaNames = useMemo(() => treeAreaNames(areas, areaShapes), [areaShapes, areas])
-  return { ...stepPlants, areaNames, setShownGroups }
+  return { ...stepPlants, rockCount: useRockCount(course, frame), areaNames, setShownGroups }
 }
 
 /** What was drawn, copied or retyped last: its shapes as the editor knows them, and what they are now. */

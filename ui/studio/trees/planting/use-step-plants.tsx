@@ -30,8 +30,6 @@ type StepPlants = {
   plants: Plants
   /** Missing without a frame. */
   layer?: (view: MapLayerInput) => ReactNode
-  /** Of all, also while they are hidden. */
-  rockCount: number
 }
 
 const noTaps = () => null
@@ -76,5 +74,5 @@ export function useStepPlants(
   // With the site of this rendering: an edit and what is picked after it show together.
   const state = store.stateOf(site, useStoreValue(store.tools))
   const plants = useMemo(() => ({ ...state, store }), [state, store])
-  return { plants, layer: place ? layer : undefined, rockCount: site.rocks.length }
+  return { plants, layer: place ? layer : undefined }
 }

@@ -20,6 +20,7 @@ import type { TreeTileRow } from '../../../../course/sources/trees/tree-tile-row
 import type { TreeBlock } from '../../../../server/types/map-layers'
 import { useDraft } from '../../../draft/use-draft'
 import { useWithSubmitted } from '../../../draft/use-with-submitted'
+import type { CourseMapEditor } from '../../map/course-map-editor'
 import { treeAreasLayerId } from '../../map/map-step-document'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
 import type { ShownRock } from './plant-scene'
@@ -145,3 +146,10 @@ export function useCoursePlants(
 }
 
 const noAreas: never[] = []
+
+/** Of all rocks, also at steps that show none. */
+export function useRockCount({ doc, layerChanges }: CourseMapEditor, frame: Frame): number {
+  const box = useMemo(() => rockBox(frame), [frame])
+  const { data } = useRocksQuery(doc!.courseId, box)
+  return useMemo(() => applyRockEdits(data?.rocks ?? [], layerChanges).length, [data, layerChanges])
+}
