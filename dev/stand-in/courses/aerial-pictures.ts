@@ -84,7 +84,8 @@ function* strokesOf({ golf, rows }: Course): Generator<Stroke> {
   }
   for (const [kind, [colour, grain]] of golfColours) {
     for (const shape of golf) {
-      if (shape.kind !== kind || shape.removed) continue
+      // What players draw was not there when the picture was taken.
+      if (shape.kind !== kind || shape.removed || shape.origin === 'player') continue
       const rings = shape.rings.map(({ points }) => points.map(mercator))
       if (rings.flat().length > 2) yield strokeOf(rings, colour, grain)
     }
