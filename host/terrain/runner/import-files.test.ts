@@ -2,6 +2,7 @@ import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { readTerrainJob } from '../read-terrain-job'
 import { importTerrainSources } from './import-files'
 
 async function setUp(chosen: string[] = ['a.tif', 'b.las']) {
@@ -14,7 +15,7 @@ async function setUp(chosen: string[] = ['a.tif', 'b.las']) {
   return { shell, userDataFolder, cache }
 }
 
-test('chosen files are copied for the course and scanned there', async () => {
+test('chosen files are copied for the course, scanned there, and found again by their ids', async () => {
   const { cache, ...options } = await setUp()
   const { files } = await importTerrainSources('links', {
     ...options,
@@ -23,6 +24,9 @@ test('chosen files are copied for the course and scanned there', async () => {
   expect(files.map(file => file.fileName)).toEqual(['a.tif', 'b.las'])
   expect(files[0]!.filePath).toBe(join(cache, 'links', `${files[0]!.fileId}-a.tif`))
   expect(await readFile(files[1]!.filePath, 'utf8')).toBe('points')
+  const items = files.map(({ fileId }) => ({ _importFileId: fileId }))
+  const { dataSource } = await readTerrainJob({ dataSource: { items } }, cache)
+  expect(dataSource?.items.map(({ _file }) => _file)).toEqual(files.map(file => file.filePath))
 })
 
 test('a survey that was imported before takes no more room, and outlives either import', async () => {

@@ -284,6 +284,7 @@ test('files that cannot be used are left out and deleted', async () => {
   expect(deleted).toEqual(['/cache/b.las'])
   expect(some.posted[datasets]).toMatchObject({
     label: 'Imported — 2 files',
+    items: [{ _importFileId: 'a.las' }, { _importFileId: 'c.tif' }],
     plan: { centerLat: 49, innerMeters: 1000 },
   })
   // Everybody reads what is listed.
