@@ -16,11 +16,15 @@ export function readTerrainBuild(build: TerrainBuildRecord): TerrainBuildRecord 
 }
 
 /** A survey that a player has imported. It has files of that player's machine alone, and no address to fetch. */
-export function readImport({ sourceLabel, items, ...group }: ElevationSourceGroup) {
+export function readImport(survey: ElevationSourceGroup): ElevationSourceGroup {
+  const { sourceLabel, group, items } = survey
   const files = Array.isArray(items) ? items.filter(isPlainObject) : []
   return {
-    ...group,
-    sourceLabel: String(sourceLabel),
+    ...survey,
+    sourceLabel: textOf(sourceLabel),
+    group: textOf(group),
     items: files.map(({ downloadURL, downloadUrl, ...file }) => file),
   }
 }
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
