@@ -1,4 +1,4 @@
-import { chmod } from 'node:fs/promises'
+import { chmod, realpath } from 'node:fs/promises'
 import { makeFolder } from './make-folder'
 import { findOpenFolder } from './open-folder'
 import { isForeign } from './windows-owners'
@@ -13,7 +13,9 @@ export async function claimFolder(folder: string): Promise<void> {
     if (await isForeign(folder)) throw new Error(openFolderText(folder))
     return
   }
-  await chmod(folder, 0o700).catch(() => {})
+  // Through somebody else's link, it could be any folder of this player's.
+  const found = await findOpenFolder(folder)
+  if (!found || found === (await realpath(folder))) await chmod(folder, 0o700).catch(() => {})
   const open = await findOpenFolder(folder)
   if (open) throw new Error(openFolderText(open))
 }

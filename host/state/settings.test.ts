@@ -114,7 +114,9 @@ test.runIf(process.getuid?.() === 0)(
     await expect(install(theirs)).rejects.toThrow(join(theirs, 'TeskGolf'))
     await symlink(empty, join(linked, 'TeskGolf'))
     await lchown(join(linked, 'TeskGolf'), nobody, nobody)
+    await chmod(empty, 0o755)
     await expect(install(linked)).rejects.toThrow(join(linked, 'TeskGolf'))
+    expect((await stat(empty)).mode & 0o777).toBe(0o755)
 
     const open = await folder()
     await chmod(open, 0o777)
