@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { chmod, readdir, rm } from 'node:fs/promises'
+import { chmod, readdir, rm, symlink } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -245,6 +245,13 @@ test.skipIf(process.platform === 'win32')(
     expect((await checked.call('launchGame')).error).toContain(`what is in ${checked.root},`)
     await chmod(checked.root, 0o700)
     expect((await checked.call('launchGame')).error).toBe('Game not installed yet')
+
+    const moved = await testGame({ settings: { filledFolders }, entrypoint: 'Moved/TeskGolf.cjs' })
+    await older.place(join(older.root, 'disk/TeskGolf.cjs'), '')
+    await symlink(join(older.root, 'disk'), join(moved.gameDir, 'Moved'))
+    filledFolders.push(moved.gameDir)
+    expect((await moved.call('launchGame')).error).toContain(`what is in ${older.root},`)
+
     // Nobody has looked who may change its folders, and somebody may share them on purpose.
     expect(await older.call('launchGame')).toEqual({ launched: true })
   },

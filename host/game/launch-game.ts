@@ -147,8 +147,6 @@ async function findInstalledProgram(
   const isBelieved = isFilledHere(await settings.getSettings(), gameDir)
   const manifest = isBelieved && (await readInstalledManifest(gameDir))
   if (!manifest) return { error: 'Game not installed yet' }
-  const breach = await doubtIfOpen(settings, gameDir)
-  if (breach) return { error: breach }
   if (jobs.isRunning('gameSyncJob')) {
     return { error: 'The game is being updated. Start it once that is done.' }
   }
@@ -160,9 +158,11 @@ async function findInstalledProgram(
   if (!entrypoint) return { error: 'Installed game manifest has no entrypoint' }
   // The manifest came over the network: it may start nothing but what was installed with it.
   const executable = resolveInside(gameDir, entrypoint)
-  return executable && existsSync(executable)
-    ? { executable }
-    : { error: `Game executable not found: ${entrypoint}` }
+  if (!executable || !existsSync(executable)) {
+    return { error: `Game executable not found: ${entrypoint}` }
+  }
+  const breach = await doubtIfOpen(settings, gameDir, executable)
+  return breach ? { error: breach } : { executable }
 }
 
 /** Answers the first failure. */

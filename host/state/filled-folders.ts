@@ -12,16 +12,18 @@ export const isFilledHere = ({ filledFolders }: LauncherSettings, installDir: st
   filledFolders?.includes(installDir) ?? true
 
 /**
- * What to tell a player if others may have exchanged programs in an install folder since this launcher filled it. Nothing
- * there is believed then until the next sync.
+ * What to tell a player if others may have exchanged a program in an install folder since this launcher filled it.
+ * Nothing there is believed then until the next sync. Players move parts of the game to other disks, so the way goes to
+ * the program itself.
  */
 export async function doubtIfOpen(
   settings: SettingsStore,
   installDir: string,
+  program = installDir,
 ): Promise<string | undefined> {
   const { filledFolders } = await settings.getSettings()
   // Older launchers took any folder, and what they have put there goes on working.
-  const open = filledFolders && (await findOpenFolder(installDir))
+  const open = filledFolders && (await findOpenFolder(program))
   if (!open) return undefined
   const sound = filledFolders.filter(folder => folder !== installDir)
   await settings.saveSettings({ filledFolders: sound })
