@@ -50,7 +50,8 @@ export const authRoutes: RouteGroup = {
         throw new Refusal(400, 'Wrong email or password', 'invalid_credentials')
       }
       if (!account.isConfirmed) {
-        throw new Refusal(403, 'Please confirm your email before signing in', 'email_not_verified')
+        const way = 'No mail is sent here: the button below does it.'
+        throw new Refusal(403, `Please confirm your email first. ${way}`, 'email_not_verified')
       }
       return session(account)
     },
