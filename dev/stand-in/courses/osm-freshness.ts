@@ -11,5 +11,6 @@ export function osmFreshness(course: Course): OsmFreshness {
   const stage = course.name === 'Harbour View' ? stages[course.osmLooks++] : undefined
   if (stage)
     return { pending: { changesetIds: [90211, 90214, 90230, 90231], stage, since: ago(7) } }
-  return { currentTo: ago(12), lastChangeAt: ago(3 * 24 * 60) }
+  // The server looks every quarter of an hour.
+  return { currentTo: ago((now / 60_000) % 15), lastChangeAt: ago(3 * 24 * 60) }
 }
