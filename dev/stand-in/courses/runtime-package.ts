@@ -4,9 +4,9 @@ import { isClosedRing, osmPoints } from '../../../course/catalogs/osm-element'
 import { surfacePalette } from '../../../course/catalogs/surfaces/surface-palette'
 import { ringBounds } from '../../../course/geometry/canvas-geometry'
 import { makeCanvasProjector } from '../../../course/geometry/canvas-projection'
-import type { Ring } from '../../../course/geometry/point'
+import { curveEntryFits, parseCurveTag } from '../../../course/sources/document/curve-tag'
 import { type Course, holesPlayed } from '../world/course/course'
-import { drawnOutline } from './drawn-outline'
+import { type CurvedRing, drawnOutline } from './drawn-outline'
 
 export function runtimePackage(title: string, front: Course, back: Course | null): Uint8Array {
   const { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters = null } = front.frame
@@ -51,18 +51,22 @@ function drawing(courses: Course[]): string {
       x: place * frame.canvasSize,
       y: 0,
     })
-    const drawn = (kind: string, outline: Ring) => ({
+    const drawn = (kind: string, ring: CurvedRing) => ({
       kind,
-      ring: outline.map(([lon, lat]) => project(lon, lat)),
+      ring: drawnOutline(ring).map(([lon, lat]) => project(lon, lat)),
     })
-    const waters = (rows.map?.water?.elements ?? []).flatMap(element =>
-      (element.members ?? [element]).map(part => osmPoints(part?.geometry)).filter(isClosedRing),
-    )
+    const waters = (rows.map?.water?.elements ?? []).flatMap(element => {
+      const curves = parseCurveTag(element.tags?.['teskgolf:curve'])
+      return (element.members ?? [element])
+        .map(part => osmPoints(part?.geometry))
+        .filter(isClosedRing)
+        .map(points => ({ points, curve: curves?.find(curve => curveEntryFits(curve, points)) }))
+    })
     return [
-      ...waters.map(outline => drawn('mappedWater', outline)),
+      ...waters.map(ring => drawn('mappedWater', ring)),
       ...golf
         .filter(({ removed }) => !removed)
-        .flatMap(({ kind, rings }) => rings.map(ring => drawn(kind, drawnOutline(ring)))),
+        .flatMap(({ kind, rings }) => rings.map(ring => drawn(kind, ring))),
     ]
   })
   // Rivers go on beyond the course.
