@@ -19,6 +19,7 @@ import {
   courseFields,
   findCourse,
   holesPlayed,
+  parOfHole,
   yardsOf,
 } from '../world/course/course'
 import { canvasOf } from './ground-canvas'
@@ -30,8 +31,8 @@ import { runtimePackage } from './runtime-package'
 export const nameOf = (course: Course) => courseFields(course).name
 const titleOf = (front: Course, back: Course | null) =>
   back ? `${nameOf(front)} and ${nameOf(back)}` : nameOf(front)
-export const parOf = ({ holes }: Pick<Course, 'holes'>) =>
-  holes.reduce((sum, { par }) => sum + par, 0)
+export const parOf = (course: Course) =>
+  course.holes.reduce((sum, hole) => sum + parOfHole(course, hole), 0)
 export const latLon = ({
   frame: {
     center: [lon, lat],
@@ -204,7 +205,7 @@ const frontAndBack = ({ state, params, query }: Call) => {
 export const playerCard = (course: Course, holes = course.holes): CourseCard => ({
   holes: holes.map(hole => ({
     number: hole.number,
-    par: cardField<number | null>(course, 'holes', hole.id, 'par', null) ?? hole.par,
+    par: parOfHole(course, hole),
     parWomen: cardField(course, 'holes', hole.id, 'parWomen', hole.par),
     handicapIndex: cardField(course, 'holes', hole.id, 'handicap', hole.handicap),
     handicapIndexWomen: cardField(course, 'holes', hole.id, 'handicapWomen', hole.handicapWomen),

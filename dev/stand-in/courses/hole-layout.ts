@@ -12,7 +12,7 @@ import type {
   LayoutHole,
 } from '../../../server/types/directory-course'
 import type { TerrainCanvas } from '../../../server/types/terrain-canvas'
-import { type Course, cardField, yardsOf } from '../world/course/course'
+import { type Course, parOfHole, yardsOf } from '../world/course/course'
 import type { StoredHole } from '../world/course/furnish-hole'
 import { drawnOutline } from './drawn-outline'
 
@@ -82,7 +82,7 @@ export function holeLayoutOf(
 /** Elements stand on the ground, so the map's offset is none of theirs. */
 function layoutHole(course: Course, hole: StoredHole): LayoutHole {
   const { frame, tees } = course
-  const { id, number, line, layout } = hole
+  const { number, line, layout } = hole
   const yardages = Object.fromEntries(
     tees.flatMap(({ name }) => {
       const yards = yardsOf(course, hole, name)
@@ -117,7 +117,7 @@ function layoutHole(course: Course, hole: StoredHole): LayoutHole {
     ),
     ...dropZones.map((zone): HoleElement => ({ key: zone.id, kind: 'dropZone', ...at(zone) })),
   ]
-  const par = cardField<number | null>(course, 'holes', id, 'par', null) ?? hole.par
+  const par = parOfHole(course, hole)
   const [lon, lat] = frame.center
   return {
     holeNumber: number,

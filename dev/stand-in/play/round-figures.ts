@@ -2,7 +2,7 @@
 import type { RoundShot } from '../../../server/types/rounds'
 import type { RoundSummary } from '../../../server/types/stats'
 import type { State } from '../state'
-import { publishedCourseId } from '../world/course/course'
+import { parOfHole, publishedCourseId } from '../world/course/course'
 import type { StoredRound } from '../world/players/season'
 
 const mostCounted = 20
@@ -62,7 +62,7 @@ export function countedRounds(state: State, ownerId: string): Map<string, number
 
 export function parsOf(state: State, round: StoredRound) {
   const course = state.courses.find(({ id }) => id === courseIdOf(round, state))
-  const pars = new Map(course?.holes.map(({ number, par }) => [number, par]))
+  const pars = new Map(course?.holes.map(hole => [hole.number, parOfHole(course, hole)]))
   return (hole: number) => pars.get(hole) ?? 4
 }
 

@@ -1,7 +1,7 @@
 /** The player's rounds, range sessions and clips. */
 import type { Round, RoundDetail, ServerClip } from '../../../server/types/rounds'
 import { findPublished } from '../built/published-courses'
-import { playerCard } from '../courses/directory'
+import { parOf, playerCard } from '../courses/directory'
 import type { RouteGroup, SignedInCall } from '../routing'
 import { findRow, pageOf } from '../rows'
 import type { State } from '../state'
@@ -90,8 +90,7 @@ export const roundRoutes: RouteGroup = {
       if (enableMulligans) return refused('mulligan_used')
       if (shots.some(({ isMock }) => isMock)) return refused('mock_shot')
       if (presetId !== 'tour') return refused('preset_not_ranked')
-      const toPar =
-        strokes - courseOf(call.state, round).holes.reduce((sum, { par }) => sum + par, 0)
+      const toPar = strokes - parOf(courseOf(call.state, round))
       const isBest = toPar < 8
       return {
         evaluation: {

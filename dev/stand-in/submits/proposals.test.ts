@@ -24,6 +24,12 @@ test('the directory shows a new course as its maker described it, and as it is c
   const field = { op: 'field', table: 'courses', rowId: dunes, field: 'altitudeM' } as const
   await submit(dunes, [{ ...field, value: 42, from: 31 }])
   expect(await shown('high dunes')).toMatchObject({ altitudeM: 42 })
+
+  const { id, parTotal } = await shown('tesk links')
+  const [{ id: rowId, par }] = (await call(`/api/directory/${id}/editable-card`)).holes
+  const longer = { op: 'field', table: 'holes', rowId, field: 'par', value: par + 1 } as const
+  await submit(id, [{ ...longer, from: par }])
+  expect((await shown('tesk links')).parTotal).toBe(parTotal + 1)
 })
 
 test('on a new course stand the tees of its card alone', async () => {

@@ -217,6 +217,10 @@ export const cardField = <Value>(
   return course.cardFields.has(key) ? (course.cardFields.get(key) as Value) : seed
 }
 
+/** A hole's par as corrected. */
+export const parOfHole = (course: Course, { id, par }: Pick<StoredHole, 'id' | 'par'>) =>
+  cardField<number | null>(course, 'holes', id, 'par', null) ?? par
+
 /** What the card says of the course itself, with the corrections made to it. */
 export function courseFields(course: Course) {
   const { id, name, altitudeM, windTowardDeg, designer } = course
