@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DraftChange, HoleOrder } from '../../course/draft/changes/draft-change'
 import { pushMapBatch, withoutMapChanges } from '../../course/draft/changes/map-history'
+import { withPart } from '../../course/draft/content/draft-content'
 import { newCourseDraft } from '../draft/new-course-draft.fixture'
 
 function openStep() {
@@ -141,4 +142,27 @@ test('cells that one press takes back come back together', () => {
   expect(cells()).toEqual({})
   history.undo()
   expect(cells()).toEqual({ par: 3, handicap: 7 })
+})
+
+test("undo is about what came before an edit was taken out of the draft's list", () => {
+  const { operations, history, cells, type } = openStep()
+  const takeOut = (field: string) =>
+    operations.takeOut(content => {
+      const kept = [...content.editedCells].filter(([, cell]) => cell.field !== field)
+      return withPart(content, 'editedCells', new Map(kept))
+    })
+  for (const taken of ['par', 'handicap']) {
+    type('par', 3)
+    history.nextStep()
+    type('handicap', 7)
+    history.nextStep()
+    takeOut(taken)
+    expect(Object.keys(cells())).toEqual([taken === 'par' ? 'handicap' : 'par'])
+    expect(history.canRedo()).toBe(false)
+    history.undo()
+    expect([cells(), history.canUndo()]).toEqual([{}, false])
+  }
+  type('par', 3)
+  takeOut('par')
+  expect([history.canUndo(), history.canRedo()]).toEqual([false, false])
 })

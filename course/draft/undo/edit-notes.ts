@@ -171,8 +171,8 @@ function withoutOldTerrain(past: readonly EditNote[]): readonly EditNote[] {
 }
 
 /**
- * For edits by the running game or from the list of changes. Undo on a slot's own page must not revert
- * them, so earlier notes of the layout go. Each edit of the terrain holds all of it, so its notes stay.
+ * For edits by the running game or from the list of changes: undo leaves them as they are, and is about
+ * what came before them. Those of the layout end its undo, and each edit of the terrain holds all of it.
  */
 export function noteEditElsewhere(
   notes: EditNotes,
@@ -180,8 +180,26 @@ export function noteEditElsewhere(
   before: DraftContent,
   after: DraftContent,
 ): EditNotes {
-  const others = noteEdit(notes, press, { ...before, slots: after.slots }, after)
-  return editedParts(before, after).includes('layout') ? withoutNotes(others, ['layout']) : others
+  const edited = editedParts(before, after)
+  const { count, past, undone } = noteEdit(notes, press, { ...after, map: before.map }, after)
+  const joined = past.map(note =>
+    isTyped(note.part) ? withEditElsewhere(note, before, after) : note,
+  )
+  const others = {
+    count,
+    past: withoutVain(joined, after),
+    undone: undone.filter(({ part }) => !isTyped(part) || !edited.includes(part)),
+  }
+  return edited.includes('layout') ? withoutNotes(others, ['layout']) : others
+}
+
+/** Without steps that would change nothing. */
+function withoutVain(past: readonly EditNote[], now: DraftContent): readonly EditNote[] {
+  return past.filter(({ part, state }, index) => {
+    if (isOfMap(part)) return true
+    const next = past.slice(index + 1).find(note => note.part === part)
+    return !saysSame(state, next ? next.state : stateOf(now, part))
+  })
 }
 
 export function withoutNotes(notes: EditNotes, parts: readonly EditedPart[]): EditNotes {
@@ -198,14 +216,20 @@ export function notesAfterJoin(
   const nameOf = (batch: MapBatch) => batch.map(change => textOf(change)).join()
   const batches = new Map(batchesInForce(after.map).map(batch => [nameOf(batch), batch]))
   const joined = <Note extends EditNote>(note: Note): Note | never[] => {
-    const { part, state } = note
-    if (!isOfMap(part)) {
-      return { ...note, state: withDifference(state, stateOf(before, part), stateOf(after, part)) }
-    }
-    const batch = batches.get(nameOf(state as MapBatch))
+    if (!isOfMap(note.part)) return withEditElsewhere(note, before, after)
+    const batch = batches.get(nameOf(note.state as MapBatch))
     return batch ? { ...note, state: batch } : []
   }
   return { ...notes, past: notes.past.flatMap(joined), undone: notes.undone.flatMap(joined) }
+}
+
+const withEditElsewhere = <Note extends EditNote>(
+  note: Note,
+  before: DraftContent,
+  after: DraftContent,
+): Note => {
+  const part = note.part as Exclude<EditedPart, MapPart>
+  return { ...note, state: withDifference(note.state, stateOf(before, part), stateOf(after, part)) }
 }
 
 /** After the whole draft was told in other words, undo goes back to states in these words. */
