@@ -11,7 +11,7 @@ import { changedOverlayOffsets, imageryOverlayIds } from '../../map/imagery-over
 
 const sameOffsetM = 0.005
 
-const isSame = (a: MetreOffset, b: MetreOffset) =>
+export const isSameOffset = (a: MetreOffset, b: MetreOffset) =>
   Math.abs(a.x - b.x) <= sameOffsetM && Math.abs(a.y - b.y) <= sameOffsetM
 
 const toCentimetres = ({ x, y }: MetreOffset): MetreOffset => ({
@@ -19,13 +19,17 @@ const toCentimetres = ({ x, y }: MetreOffset): MetreOffset => ({
   y: Math.round(y * 100) / 100,
 })
 
+/** The drag is in canvas metres, whose y grows south. */
+export const movedOffset = ({ x, y }: MetreOffset, drag: MetreOffset): MetreOffset =>
+  toCentimetres({ x: x + drag.x, y: y - drag.y })
+
 /** Null when the shapes are back where the course has them. */
 export function surveyChange(
   offset: MetreOffset,
   stored: MetreOffset | null | undefined,
 ): SurveyOffset | null {
   const rounded = toCentimetres(offset)
-  if (isSame(rounded, stored ?? { x: 0, y: 0 })) return null
+  if (isSameOffset(rounded, stored ?? { x: 0, y: 0 })) return null
   return { op: 'surveyOffset', offset: rounded, from: stored ?? null }
 }
 
@@ -34,7 +38,7 @@ export function canopyChange(
   player: MetreOffset | null,
   laid: MetreOffset,
 ): CanopyOffset | null {
-  if (isSame(offset, player ?? laid)) return null
+  if (isSameOffset(offset, player ?? laid)) return null
   return { op: 'canopyOffset', offset, from: player }
 }
 

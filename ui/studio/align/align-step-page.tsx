@@ -29,10 +29,15 @@ import type { StepBodyProps } from '../step-body-props'
 import {
   alignCanopyOverlayId,
   canopyTreesFromTiles,
-  movedCanopyOffset,
   useCanopyOffset,
 } from '../trees/planting/canopy-trees'
-import { canopyChange, overlayChanges, surveyChange } from './align-changes'
+import {
+  canopyChange,
+  isSameOffset,
+  movedOffset,
+  overlayChanges,
+  surveyChange,
+} from './align-changes'
 import { alignDocument, shiftBetween } from './align-document'
 import { AlignLayers } from './align-layers'
 import {
@@ -43,10 +48,11 @@ import {
   shapesLayerId,
 } from './align-looks'
 import styles from './align-step.module.css'
-import { hasMoved, type Placed, placesOf, placesToRestore } from './picture-places'
+import { areAt, movedPlaces, type Placed, placesOf, placesToRestore } from './picture-places'
 
-type AlignUndoEntry =
-  { kind: 'pictures'; placed: Placed } | { kind: 'canopy' | 'shapes'; offset: MetreOffset }
+type Move =
+  | { kind: 'pictures'; from: Placed; to: Placed }
+  | { kind: 'canopy' | 'shapes'; from: MetreOffset; to: MetreOffset }
 
 const notMoved: MetreOffset = { x: 0, y: 0 }
 const nothing = () => {}
@@ -155,7 +161,13 @@ function AlignStep(props: Props) {
     return { ...overlay, visible: isShown, opacity, locked: id !== unlocked }
   })
 
-  const { moves, push, pop } = useMoves()
+  /**
+   * The moves since the step was opened, to take back. The draft's own notes can't do it: moves of a
+   * player's pictures are edits of the map, whose latest is always undone first, and that may be a
+   * picture added or removed since. Here the move alone goes back, as a new edit.
+   */
+  const [moves, setMoves] = useState<readonly Move[]>([])
+  const push = (move: Move) => setMoves(before => [...before, move])
   const placed = useRef<Placed>(placesOf(imagery, frame.canvasSize))
   const isRestoring = useRef(false)
   const { apply, latest } = course
@@ -178,9 +190,10 @@ function AlignStep(props: Props) {
       ...imagery.map(({ id }) => id),
       ...moved.map(({ unitId }) => `reference-${unitId}`),
     ]
-    if (!hasMoved(before, placed.current, ids)) return
+    const [from, to] = movedPlaces(before, placed.current, ids)
+    if (from.length === 0) return
     if (isRestoring.current) isRestoring.current = false
-    else push({ kind: 'pictures', placed: before })
+    else push({ kind: 'pictures', from, to })
     for (const [overlay, change] of overlayChanges(frame, canvas, overlays)) {
       setOverlayOffset(overlay, change)
     }
@@ -189,10 +202,9 @@ function AlignStep(props: Props) {
 
   const restore = useCallback((places: Placed, toleranceM?: number) => {
     const elsewhere = placesToRestore(places, placed.current, toleranceM)
-    if (elsewhere.length === 0 || !editor.current) return false
+    if (elsewhere.length === 0 || !editor.current) return
     isRestoring.current = true
     editor.current.restoreOverlays(elsewhere)
-    return true
   }, [])
   // A picture whose move is taken out of the draft's list goes back on the map, too.
   useEffect(() => {
@@ -201,34 +213,35 @@ function AlignStep(props: Props) {
     else placed.current = places
   }, [imagery, frame, restore])
 
-  const moveSurvey = (offset: MetreOffset) => setSurveyOffset(surveyChange(offset, stored))
-  const moveCanopy = (offset: MetreOffset) => setCanopyOffset(canopyChange(offset, player, laid))
+  const moveShapes = (kind: 'canopy' | 'shapes', offset: MetreOffset) =>
+    kind === 'canopy'
+      ? setCanopyOffset(canopyChange(offset, player, laid))
+      : setSurveyOffset(surveyChange(offset, stored))
   const onShapesMoved = (drag: MetreOffset) => {
-    if (unlocked === canopyLayerId) {
-      push({ kind: 'canopy', offset: canopy })
-      moveCanopy(movedCanopyOffset(canopy, drag))
-    } else {
-      push({ kind: 'shapes', offset: survey })
-      moveSurvey({ x: survey.x + drag.x, y: survey.y - drag.y })
-    }
+    const kind = unlocked === canopyLayerId ? 'canopy' : 'shapes'
+    const from = kind === 'canopy' ? canopy : survey
+    const to = movedOffset(from, drag)
+    push({ kind, from, to })
+    moveShapes(kind, to)
   }
+  const shown = placesOf([...imagery, ...pictures], frame.canvasSize)
+  /** Not one that was taken out of the draft's list, nor of a picture that was removed since. */
+  const lastMove = moves.findLast(({ kind, to }) =>
+    kind === 'pictures'
+      ? areAt(to, shown, draftedToM)
+      : isSameOffset(to, kind === 'canopy' ? canopy : survey),
+  )
   const undo = () => {
-    const move = pop()
-    if (!move) return
-    if (move.kind === 'pictures') {
-      // A picture that was removed since has nowhere to go back to.
-      if (!restore(move.placed)) undo()
-    } else if (move.kind === 'canopy') {
-      moveCanopy(move.offset)
-    } else {
-      moveSurvey(move.offset)
-    }
+    if (!lastMove) return
+    setMoves(moves.slice(0, moves.indexOf(lastMove)))
+    if (lastMove.kind === 'pictures') restore(lastMove.from)
+    else moveShapes(lastMove.kind, lastMove.from)
   }
   const latestUndo = useRef(undo)
   useEffect(() => {
     latestUndo.current = undo
   })
-  const canUndo = moves > 0
+  const canUndo = lastMove !== undefined
   const history = useMemo(
     () => ({
       undo: () => latestUndo.current(),
@@ -307,27 +320,4 @@ function AlignStep(props: Props) {
       </StudioSidebar>
     </div>
   )
-}
-
-/**
- * The moves that can be taken back, as long as the step is open. The draft's own notes can't do it:
- * moves of a player's pictures are edits of the map, whose latest is always undone first, and that may
- * be a picture added or removed since. Here the move alone goes back, as a new edit.
- */
-function useMoves() {
-  const stack = useRef<AlignUndoEntry[]>([])
-  const [moves, setMoves] = useState(0)
-  const count = () => setMoves(stack.current.length)
-  return {
-    moves,
-    push(move: AlignUndoEntry) {
-      stack.current.push(move)
-      count()
-    },
-    pop() {
-      const move = stack.current.pop()
-      count()
-      return move
-    },
-  }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hasMoved, placesOf, placesToRestore } from './picture-places'
+import { areAt, movedPlaces, placesOf, placesToRestore } from './picture-places'
 
 const picture = (id: string, offsetX: number, offsetY: number, widthM?: number) => ({
   id,
@@ -28,6 +28,13 @@ test('pictures that are back, or gone, have nothing to restore', () => {
 test('resizing a picture is no move, nor is a picture that joins', () => {
   const before = places(picture('own', 0, 0, 200))
   const after = places(picture('own', 50, 25, 100), picture('new', 0, 0, 10))
-  expect(hasMoved(before, after, ['own', 'new'])).toBe(false)
-  expect(hasMoved(before, places(picture('own', 1, 0, 200)), ['own'])).toBe(true)
+  expect(movedPlaces(before, after, ['own', 'new'])).toEqual([[], []])
+})
+
+test('a move counts while its picture lies where it went', () => {
+  const before = places(picture('googleOverlay', 0, 0), picture('own', 0, 0, 200))
+  const after = places(picture('googleOverlay', 0, 0), picture('own', 5, 0, 200))
+  const [from, to] = movedPlaces(before, after, ['googleOverlay', 'own'])
+  expect(placesToRestore(from, after)).toEqual([{ id: 'own', offsetX: 0, offsetY: 0 }])
+  expect([after, before, []].map(now => areAt(to, now, 0.01))).toEqual([true, false, false])
 })

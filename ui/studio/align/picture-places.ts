@@ -22,13 +22,20 @@ const sameM = 1e-6
 const isSame = (a: Place, b: Place, toleranceM = sameM) =>
   a.middle.every((value, axis) => Math.abs(value - b.middle[axis]!) <= toleranceM)
 
-/** Pictures that only one of them has don't count: the map leaves out those that a course lacks. */
-export function hasMoved(before: Placed, after: Placed, ids: readonly string[]): boolean {
-  return ids.some(id => {
+/**
+ * Where those lay that have moved, and where they lie now. Pictures that only one of them has don't
+ * count: the map leaves out those that a course lacks.
+ */
+export function movedPlaces(before: Placed, after: Placed, ids: readonly string[]) {
+  const moved = ids.flatMap(id => {
     const [from, to] = [before, after].map(places => places.find(place => place.id === id))
-    return from && to && !isSame(from, to)
+    return from && to && !isSame(from, to) ? [[from, to] as const] : []
   })
+  return [moved.map(([from]) => from), moved.map(([, to]) => to)] as const
 }
+
+export const areAt = (places: Placed, now: Placed, toleranceM: number): boolean =>
+  places.some(place => now.some(one => one.id === place.id && isSame(one, place, toleranceM)))
 
 /** The corners that take the pictures back, of those that are elsewhere now. */
 export function placesToRestore(

@@ -5,7 +5,6 @@ import type { LayoutFeature, LayoutLayer } from '../../../../course/layout/recor
 import { datumConverter } from '../../../../course/sources/trace/canvas-datum'
 import { unpackTree } from '../../../../course/sources/trees/placed-tree'
 import { type TreeTileRow, treesOfRow } from '../../../../course/sources/trees/tree-tile-row'
-import type { MetreOffset } from '../../../../server/types/terrain-canvas'
 import { courseKey } from '../../../courses/course-queries'
 import { directoryApi } from '../../../frame/api/server'
 
@@ -78,11 +77,3 @@ export function canopyTreeShapes(
   }
   return { features, layer }
 }
-
-const toCentimetres = (metres: number) => Math.round(metres * 100) / 100
-
-/** The drag is in canvas metres, whose y grows south. */
-export const movedCanopyOffset = (offset: MetreOffset, drag: MetreOffset): MetreOffset => ({
-  x: toCentimetres(offset.x + drag.x),
-  y: toCentimetres(offset.y - drag.y),
-})
