@@ -296,7 +296,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                   <p className={sidebar.note}>
                     {`This is your draft's footprint, ${sizeText(plan)}. The course's own is ${sizeText(stored)}, ${
                       storedBuild
-                        ? 'and its terrain is built. Build this one too, or Undo the move.'
+                        ? `and its terrain is built.${build ? '' : ' Build this one too, or Undo the move.'}`
                         : 'and has no terrain built either.'
                     }`}
                   </p>

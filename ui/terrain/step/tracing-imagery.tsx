@@ -24,7 +24,9 @@ export function TracingImagery(props: Props) {
   }, [])
   return (
     <div ref={place} className={styles.imagery}>
-      <p className={styles.warning}>The steps after this one wait for the imagery.</p>
+      {!waitsForSubmit && (
+        <p className={styles.warning}>The steps after this one wait for the imagery.</p>
+      )}
       {(isDesktop || isOnWorldTiles) && (
         <Button
           size="sm"
