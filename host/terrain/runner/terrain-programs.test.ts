@@ -496,6 +496,17 @@ here(
   },
 )
 
+test('no address puts its file where GDAL looks for more of another survey', async () => {
+  vi.stubGlobal('fetch', async () => new Response('heights'))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const { download } = await import(resolve('resources/terrain/downloads.js'))
+  const fetched = (address: string) => download(address, join(folder, 'downloads'), () => {})
+  // Found in ten minutes: the digests of both addresses begin with the same 64 bits.
+  const survey = await fetched('https://a.test/da5633b936f166c8/x.tif')
+  const overviews = await fetched('https://a.test/a978796ac627561d/x.tif.ovr')
+  expect(overviews).not.toBe(`${survey}.ovr`)
+})
+
 here('a reference system is no address to ask', async () => {
   let requests = 0
   const server = createServer((_request, response) => {
