@@ -21,9 +21,9 @@ const known: readonly RegExp[] = [
   /^read, with what others did, teeBox on hole \d+: gone/,
   // One's house or stream may lie where another draws a lake.
   /others did, (houses|river) \w+: (gone|elsewhere|new)/,
-  // An area's spacing and trees are one edit, which lies over theirs until the player is asked. A name that was given
-  // and taken away again is an edit, too.
-  /^read, with what others did, tree area: (title|spacing|mix)/,
+  // An area's spacing and trees are one edit, which lies over theirs. A name that was given and taken away again is an
+  // edit, too.
+  /^(read, with what others did|answered "mine"), tree area: (title|spacing|mix)/,
 ]
 
 export function expectSame(when: string, before: Shown, after: Shown) {

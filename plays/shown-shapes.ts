@@ -116,12 +116,11 @@ export function shownShapes(
   const lists = byId(applyWaterStretchEdits(sources, edits).pointLists)
   const lakes = layout.features.filter(({ surface }) => surface === 'lake')
   const shown = layout.features.filter(shape => {
-    const { osmRef, surface, points } = shape
+    const { osmRef, surface, points, renderType } = shape
     if (osmRef === bridgedRoad) return surface === 'bridge'
-    // Houses in water are taken for mistakes of the map.
-    return (
-      surface !== 'houses' || !lakes.some(lake => pointInRing(ringCentroid(points), lake.points))
-    )
+    // Houses in water are taken for mistakes of the map, and other things there aren't.
+    if (surface !== 'houses' || renderType === 'point') return true
+    return !lakes.some(lake => pointInRing(ringCentroid(points), lake.points))
   })
   const settings = sources.units.flatMap(({ value }) =>
     isGroundSetting(value) && !value.shape ? [[value.key, value.value]] : [],
