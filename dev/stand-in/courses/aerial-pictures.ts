@@ -40,6 +40,8 @@ const golfColours = new Map<string, [colour: Colour, grain: number]>([
   ['waterHazard', [[52, 74, 82], 3]],
 ])
 
+const roughs = ['rough', 'deepRough', 'semiRough', 'desert', 'pineStraw']
+
 /** The first tag that an element carries decides. */
 const mapLooks: [table: string, tag: string, colour: Colour, grain: number, width?: number][] = [
   ['landcover', 'farmland', [140, 134, 84], 6],
@@ -70,8 +72,17 @@ const strokeOf = (rings: Ring[], colour: Colour, grain: number, width?: number):
   box: ringBounds(rings.flat()),
 })
 
-function* strokesOf({ golf, rows }: Course): Generator<Stroke> {
+/** On the rough stand trees, lakes and the clubhouse; what is played from lies on top. */
+function* strokesOf(course: Course): Generator<Stroke> {
+  yield* mapStrokes(course, table => table === 'landcover')
+  yield* golfStrokes(course, kind => roughs.includes(kind))
+  yield* mapStrokes(course, table => table !== 'landcover')
+  yield* golfStrokes(course, kind => !roughs.includes(kind))
+}
+
+function* mapStrokes({ rows }: Course, isWanted: (table: string) => boolean): Generator<Stroke> {
   for (const [table, tag, colour, grain, width] of mapLooks) {
+    if (!isWanted(table)) continue
     for (const element of rows.map?.[table]?.elements ?? []) {
       if (lookOf(table, element) !== tag) continue
       const { lon, lat, members = [element] } = element
@@ -82,7 +93,11 @@ function* strokesOf({ golf, rows }: Course): Generator<Stroke> {
       else if (lon && lat && table === 'trees') yield crownOf(mercator([lon, lat]), colour, grain)
     }
   }
+}
+
+function* golfStrokes({ golf }: Course, isWanted: (kind: string) => boolean): Generator<Stroke> {
   for (const [kind, [colour, grain]] of golfColours) {
+    if (!isWanted(kind)) continue
     for (const shape of golf) {
       // What players draw was not there when the picture was taken.
       if (shape.kind !== kind || shape.removed || shape.origin === 'player') continue
