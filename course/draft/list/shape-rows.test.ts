@@ -3,7 +3,7 @@ import type { FeatureSource, LayoutDocument, LayoutFeature } from '../../layout/
 import type { PreparedSources } from '../../sources/document/document'
 import { shapeRowNamer } from './shape-rows'
 
-//  Two courses: the draft deleted `old` and drew `new`; `pond` stands in both.
+//  Two courses: the draft deleted `old` and `dry`, and drew `new`; `pond` stands in both.
 const feature = (id: string, surface: string): LayoutFeature =>
   ({ id, surface, renderType: 'polygon', points: [] }) as unknown as LayoutFeature
 const source = (name: string): FeatureSource => ({
@@ -30,7 +30,7 @@ const sources: PreparedSources = {
 const namer = shapeRowNamer({
   drafted: layoutOf(['new', 'sand'], ['pond', 'lake']),
   sources,
-  stored: layoutOf(['old', 'green'], ['pond', 'lake']),
+  stored: layoutOf(['old', 'green'], ['dry', 'lake'], ['pond', 'lake']),
   storedSources: sources,
 })
 
@@ -74,7 +74,8 @@ test.each([
 })
 
 test('water bodies go by their outline, or stand under golf', () => {
-  expect(namer.water('w1').row).toMatchObject({ id: 'water:w1', select: { featureId: 'pond' } })
+  const select = { featureId: 'pond' }
+  expect(namer.water('w1').row).toMatchObject({ id: 'water:w1', title: 'Lake 2', select })
   expect(namer.water('w2')).toMatchObject({
     group: { id: 'golf', label: 'Golf' },
     row: { title: 'A water body' },

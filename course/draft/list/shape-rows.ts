@@ -53,11 +53,14 @@ export function shapeRowNamer({
   steps = guideSteps,
   modelNames,
 }: NamedCourse = {}): ShapeRowNamer {
-  const draftedIndex = once(
-    () => drafted && sources && shapeIndex(drafted, sources, steps, modelNames),
-  )
   const storedIndex = once(
     () => stored && storedSources && shapeIndex(stored, storedSources, steps, modelNames),
+  )
+  const draftedIndex = once(
+    () =>
+      drafted &&
+      sources &&
+      shapeIndex(drafted, sources, steps, modelNames, step => storedIndex()?.titlesOf(step)),
   )
 
   const placeIn = (
@@ -75,7 +78,7 @@ export function shapeRowNamer({
       group: { id, label, order: stepOrder(step) + (id === step ? 0 : 0.5) },
       row: {
         id: `shape:${featureId}`,
-        title: shapes.titleOf(featureId, step),
+        title: shapes.titlesOf(step).get(featureId) ?? featureId,
         ...(isSelectable && { select }),
       },
     }
@@ -84,9 +87,7 @@ export function shapeRowNamer({
   return {
     prepare() {
       for (const index of [draftedIndex(), storedIndex()]) {
-        for (const { step, featureIds } of new Set(index?.groupOf.values())) {
-          index?.titleOf(featureIds[0]!, step)
-        }
+        for (const { step } of new Set(index?.groupOf.values())) index?.titlesOf(step)
       }
     },
     shape(change) {
@@ -151,7 +152,7 @@ type ShapeIndex = {
   byUnit: ReadonlyMap<string, string>
   byKey: ReadonlyMap<string, string>
   byWater: ReadonlyMap<string, string>
-  titleOf(featureId: string, step: string): string
+  titlesOf(step: string): ReadonlyMap<string, string>
 }
 
 function shapeIndex(
@@ -159,6 +160,7 @@ function shapeIndex(
   sources: PreparedSources,
   steps: readonly GuideStep[],
   modelNames: ReadonlyMap<string, string> = new Map(),
+  titlesOnCourse?: (step: string) => ReadonlyMap<string, string> | undefined,
 ): ShapeIndex {
   const groups = buildStepGroups(steps, shapes)
   const groupOf = new Map<string, StepGroup>()
@@ -184,19 +186,20 @@ function shapeIndex(
     byId: new Map([...modelNames, ...shapeNamesFromTags(shapes, sources)]),
   }))
   const titles = new Map<string, ReadonlyMap<string, string>>()
-  const titlesOf = (step: string) => {
+  const titlesIn = (step: string) => {
     const ids = groups.flatMap(group => (group.step === step ? group.featureIds : []))
-    return shapeDisplayNames(shapes, ids, shapes.layouts, names().byKey, names().byId)
+    const { byKey, byId } = names()
+    return shapeDisplayNames(shapes, ids, shapes.layouts, byKey, byId, titlesOnCourse?.(step))
   }
   return {
     groupOf,
     byUnit,
     byKey,
     byWater,
-    titleOf(featureId, step) {
-      const ofStep = titles.get(step) ?? titlesOf(step)
+    titlesOf(step) {
+      const ofStep = titles.get(step) ?? titlesIn(step)
       titles.set(step, ofStep)
-      return ofStep.get(featureId) ?? featureId
+      return ofStep
     },
   }
 }

@@ -56,12 +56,18 @@ const playedAlong = (holeNumber: number, ...playLine: Point[]): HoleLayout => ({
 //         (0,0)  (200,0)          (0,500) (200,500)
 const holes = [playedAlong(1, [0, 0], [200, 0]), playedAlong(3, [0, 500], [200, 500])]
 
-const namesOf = (layout: LayoutDocument, own: Record<string, string> = {}) =>
+const namesOf = (
+  layout: LayoutDocument,
+  own: Record<string, string> = {},
+  onCourse?: Map<string, string>,
+) =>
   shapeDisplayNames(
     layout,
     layout.features.map(({ id }) => id),
     holes,
     new Map(Object.entries(own)),
+    new Map(),
+    onCourse,
   )
 
 test('shapes are named after their holes, and the others are numbered around those', () => {
@@ -88,6 +94,32 @@ test('shapes are named after their holes, and the others are numbered around tho
     green: 'Green 3',
     collar: 'Fringe 3',
     called: 'The Coffin',
+  })
+})
+
+test('shapes keep their names when others are deleted, which leave theirs to no new one', () => {
+  const onHole = (x: number) => ({ surface: 'sand', at: [x, 510] as Point })
+  const far = (x: number) => ({ surface: 'sand', at: [x, 900] as Point })
+  const course = { a: onHole(20), b: onHole(50), c: onHole(80), d: far(0), e: far(50), f: far(90) }
+  const onCourse = namesOf(layoutOf(course))
+  expect([...onCourse.values()].join(', ')).toBe(
+    'Bunker 3, Bunker 3 (2), Bunker 3 (3), Bunker 1, Bunker 2, Bunker 4',
+  )
+  const { b: _b, d: _d, ...left } = course
+  const drafted = layoutOf({
+    newOnHole: onHole(10),
+    newFar: far(10),
+    ...left,
+    e: onHole(90),
+    f: { ...far(90), surface: 'green' },
+  })
+  expect(Object.fromEntries(namesOf(drafted, { a: 'The Coffin' }, onCourse))).toEqual({
+    newOnHole: 'Bunker 3 (4)',
+    newFar: 'Bunker 5',
+    a: 'The Coffin',
+    c: 'Bunker 3 (3)',
+    e: 'Bunker 3 (5)',
+    f: 'Green 1',
   })
 })
 

@@ -211,12 +211,17 @@ function firstFeatureOfLists({ features, sources }: Layout): Map<string, LayoutF
   return found
 }
 
+/**
+ * `onCourse` are the names of the shapes without the draft. They keep their numbers when others are
+ * deleted, and no new shape gets the number of one that is gone.
+ */
 export function shapeDisplayNames(
   layout: Layout,
   ids: readonly string[],
   layouts: readonly HoleLayout[],
   namesByKey: Names,
   namesById: Names = new Map(),
+  onCourse: Names = new Map(),
 ): Map<string, string> {
   const { sources } = layout
   const features = byId(layout.features)
@@ -237,7 +242,8 @@ export function shapeDisplayNames(
   const holeNames = new Map<LayoutFeature, string | undefined>()
   for (const feature of others)
     if (!ownName(feature.id)) holeNames.set(feature, nameByHoles(feature))
-  const taken = new Set(holeNames.values())
+  const known = new Set(onCourse.values())
+  const taken = new Set([...holeNames.values(), ...known])
 
   const lastNumbers = new Map<string, number>()
   const numbered = (kind: string) => {
@@ -250,18 +256,20 @@ export function shapeDisplayNames(
 
   const names = new Map<string, string>()
   const uses = new Map<string, number>()
-  const give = ({ id }: LayoutFeature, name: string) => {
-    const use = (uses.get(name) ?? 0) + 1
-    uses.set(name, use)
-    names.set(id, use > 1 ? `${name} (${use})` : name)
-  }
-  for (const feature of others) {
+  /** Without a name of its own, a shape gets the next number of its kind. */
+  const give = (feature: LayoutFeature, own: string | undefined) => {
     const { id } = feature
-    give(
-      feature,
-      ownName(id) ?? holeNames.get(feature) ?? numbered(shapeKindLabel(feature, roleOf(id))),
-    )
+    const kind = shapeKindLabel(feature, roleOf(id))
+    const before = onCourse.get(id)
+    if (before !== undefined && isNumberOf(before, own, kind)) return void names.set(id, before)
+    const name = own ?? numbered(kind)
+    const used = (use: number) => (use > 1 ? `${name} (${use})` : name)
+    let use = (uses.get(name) ?? 0) + 1
+    while (known.has(used(use))) use++
+    uses.set(name, use)
+    names.set(id, used(use))
   }
+  for (const feature of others) give(feature, ownName(feature.id) ?? holeNames.get(feature))
   const islands = listed.filter(isIsland)
   const waters = islands.length > 0 ? layout.features.filter(isWaterArea) : []
   for (const island of islands) {
@@ -272,6 +280,11 @@ export function shapeDisplayNames(
   }
   return names
 }
+
+const isNumberOf = (name: string, own: string | undefined, kind: string) =>
+  own === undefined
+    ? name.replace(/ \d+$/, '') === kind
+    : name === own || name.replace(/ \(\d+\)$/, '') === own
 
 const isWaterArea = ({ surface, renderType = 'polygon', points }: LayoutFeature) =>
   renderType === 'polygon' && points.length >= 3 && ['lake', 'ocean', 'river'].includes(surface)

@@ -20,20 +20,30 @@ import { bridgeNameKey } from '../../../course/sources/map/bridges'
 import { isPlacedObjectTags } from '../../../course/sources/map/placed-objects'
 import type { ShapeListInput } from '../../editor/editor-inputs'
 
-export function mapShapeList(
+type Names = ReadonlyMap<string, string>
+
+export const shapeTitles = (
   shapes: LayoutDocument,
   sources: PreparedSources,
   ids: readonly string[],
   /** By shape, for those that the sources know nothing of. */
-  ownNames: ReadonlyMap<string, string> = new Map(),
-): Required<Pick<ShapeListInput, 'ids' | 'titles' | 'groups'>> {
-  const titles = shapeDisplayNames(
+  ownNames: Names = new Map(),
+  titlesOnCourse?: Names,
+): Names =>
+  shapeDisplayNames(
     shapes,
     ids,
     shapes.layouts,
     shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
     new Map([...ownNames, ...shapeNamesFromTags(shapes, sources)]),
+    titlesOnCourse,
   )
+
+export function mapShapeList(
+  ...given: Parameters<typeof shapeTitles>
+): Required<Pick<ShapeListInput, 'ids' | 'titles' | 'groups'>> {
+  const [shapes, , ids] = given
+  const titles = shapeTitles(...given)
   const titleOf = (id: string) => titles.get(id) ?? ''
   return {
     ids: [...titles.keys()].sort((a, b) => compareNames(titleOf(a), titleOf(b))),

@@ -37,7 +37,7 @@ import type { CourseMapEditor } from './course-map-editor'
 import { createEditReturns } from './edit-returns'
 import type { MapPanelProps, MapSelection } from './map-panel-props'
 import { mapPanels } from './map-panels'
-import { mapShapeList, renameEdits } from './map-shape-list'
+import { mapShapeList, renameEdits, shapeTitles } from './map-shape-list'
 import {
   drawKindsOf,
   mapStepDocument,
@@ -70,7 +70,8 @@ const newId = () => crypto.randomUUID()
 const nothingSelected: MapSelection = { ids: [], node: null }
 
 function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course: ReadyCourse }) {
-  const { doc, shapes, sources } = course
+  const { doc, shapes, sources, stored } = course
+  const storedSources = doc.sources
   const editor = useRef<SplineEditorHandle>(null)
   const [tool, setTool] = useState<{ tool: EditorTool; kind: PlacedKind | null }>({
     tool: 'select',
@@ -108,14 +109,20 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     [groups, step, areas, treeCount, rockCount],
   )
   const modelNames = usePlacedModelNames(shapes)
+  const modelsOnCourse = usePlacedModelNames(stored)
+  const titlesOnCourse = useMemo(() => {
+    if (!stored) return undefined
+    const ids = stepFeatureIds(buildStepGroups(steps, stored), step.id)
+    return shapeTitles(stored, storedSources, [...ids], modelsOnCourse)
+  }, [stored, storedSources, steps, step.id, modelsOnCourse])
   const list = useMemo(() => {
     if (!sources) return undefined
     const ids = [...own, ...stepAreas.map(({ id }) => id)]
     const withAreas = { ...shapes, features: [...shapes.features, ...stepAreas] }
-    return mapShapeList(withAreas, sources, ids, new Map([...modelNames, ...areaNames]))
-  }, [sources, own, stepAreas, shapes, modelNames, areaNames])
+    const ownNames = new Map([...modelNames, ...areaNames])
+    return mapShapeList(withAreas, sources, ids, ownNames, titlesOnCourse)
+  }, [sources, own, stepAreas, shapes, modelNames, areaNames, titlesOnCourse])
 
-  const storedSources = doc.sources
   const originOf = useMemo(() => shapeOriginLabel(storedSources), [storedSources])
   const { editAreas, renameArea, selectIn, deselect, state } = plants.store
   const { latest, apply, base } = course
