@@ -24,9 +24,11 @@ export function TracingImagery(props: Props) {
   }, [])
   return (
     <div ref={place} className={styles.imagery}>
-      {!waitsForSubmit && (
-        <p className={styles.warning}>The steps after this one wait for the imagery.</p>
-      )}
+      <p className={styles.warning}>
+        {waitsForSubmit
+          ? 'Once this footprint is submitted, the steps after this one wait for its imagery.'
+          : 'The steps after this one wait for the imagery.'}
+      </p>
       {(isDesktop || isOnWorldTiles) && (
         <Button
           size="sm"
