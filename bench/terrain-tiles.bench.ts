@@ -50,7 +50,7 @@ export async function run(): Promise<Figure[]> {
     delay.enable()
     const whole = performance.now()
     const tiles = await cutTiles({
-      cutter: { python, script, environment: process.env },
+      cutter: { python, script, environment: { TMPDIR: folder } },
       keys,
       argumentsFor,
       parallel: cutterCount,

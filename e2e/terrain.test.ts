@@ -1,5 +1,4 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { inflateSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
@@ -23,13 +22,11 @@ const plan = { centerLat: center.lat, centerLon: center.lon, innerMeters: 800, o
 async function startWithTerrainTools() {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
-  // Its own, to see what stays behind.
-  const scratch = await mkdtemp(join(tmpdir(), 'terrain-test-'))
-  onTestFinished(() => rm(scratch, { recursive: true, force: true }))
-  const launcher = await startLauncher({
-    home: await newHome(),
-    environment: { ...server.environment, TMPDIR: scratch },
-  })
+  const home = await newHome()
+  const scratch = join(home, '.config/tesk-golf-launcher-local/terrain-work')
+  // What a killed launcher has left.
+  await mkdir(join(scratch, 'qz-terrain-left'), { recursive: true })
+  const launcher = await startLauncher({ home, environment: server.environment })
   const login = { email: 'player@tesk.test', password: 'teskgolf' }
   const post = { method: 'POST', body: JSON.stringify(login) }
   const { tokens } = await (await fetch(`${server.address}/api/auth/login`, post)).json()
@@ -144,7 +141,7 @@ test('a course gets its terrain from surveys, right to the centimetre', async ()
     // The ground beneath is a whole kilometre to a hundred of its samples.
     expect(compareWithGround(tiles.filter(({ key }) => key.level === 6)).worst).toBeLessThan(2)
   }
-  expect(await readdir(scratch)).not.toContainEqual(expect.stringMatching(/^qz-/))
+  expect(await readdir(scratch)).toEqual([])
 
   const again = await build(heathland)
   expect(again.progress.at(-1)?.message).toMatch(/^Terrain ready: 0 tile\(s\) cut, 2\d\d reused$/)
@@ -213,17 +210,20 @@ test('what surrounds a course is measured with the same tools', async () => {
 test('a build that is cancelled or loses its program leaves nothing behind', async () => {
   const { server, launcher, scratch, groups, build } = await startWithTerrainTools()
   const [survey] = groups
-  /** Programs that work in the launcher's temporary folder. */
+  /** Programs that work in the launcher's folder for them. */
   const running = async () => {
-    const commands = await Promise.all(
+    const programs = await Promise.all(
       (await readdir('/proc'))
         .filter(name => /^\d+$/.test(name))
-        .map(pid => readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')),
+        .map(async pid => ({
+          pid: Number(pid),
+          command: await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => ''),
+        })),
     )
-    return commands.filter(command => command.includes(`${scratch}/qz-`))
+    return programs.filter(({ command }) => command.includes(`${scratch}/qz-`))
   }
   const expectNothingLeft = async () => {
-    expect(await readdir(scratch)).not.toContainEqual(expect.stringMatching(/^qz-/))
+    expect(await readdir(scratch)).toEqual([])
     expect(await running()).toEqual([])
     expect(server.terrainTiles(survey.datasetKey)).toEqual([])
     const givenUp = server.requests.findLast(({ path }) => path.endsWith('/complete'))
@@ -241,10 +241,7 @@ test('a build that is cancelled or loses its program leaves nothing behind', asy
   let runner: number | undefined
   await expect
     .poll(async () => {
-      const folder = (await readdir(scratch)).find(name => name.startsWith('qz-terrain-'))
-      if (!folder) return undefined
-      const owner = await readFile(join(scratch, folder, 'owner.json'), 'utf8').catch(() => '{}')
-      runner = JSON.parse(owner).pids?.[1]
+      runner = (await running()).find(({ command }) => command.includes('terrain-local'))?.pid
       return runner
     })
     .toBeTypeOf('number')

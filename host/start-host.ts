@@ -204,7 +204,7 @@ function readDebugPort(
 
 function sweepTerrainLeftovers(userDataFolder: string): void {
   const week = 7 * 24 * 60 * 60 * 1000
-  sweepStaleTerrainTempDirs().then(swept => {
+  sweepStaleTerrainTempDirs(userDataFolder).then(swept => {
     if (swept > 0) console.log(`[startup] swept ${swept} stale terrain temp dir(s)`)
   })
   sweepUnfinishedWrites(join(userDataFolder, 'terrain-cache'))

@@ -1,9 +1,21 @@
-import { lstat, readdir, readFile, rm, stat } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { exists } from '../files/exists'
-import { isAlive } from '../processes/is-alive'
+import { privateFolder } from '../files/private-folder'
+
+/**
+ * Where terrain programs work. In the system's own temporary folder, other users of a Linux machine could lay
+ * programs for them to run, and links to this player's files.
+ */
+const workFolder = (userDataFolder: string) => join(userDataFolder, 'terrain-work')
+
+/** Tells a program to keep its temporary files there, under the names that each system has for the place. */
+export async function tempVariables(userDataFolder: string) {
+  const folder = workFolder(userDataFolder)
+  await mkdir(folder, privateFolder)
+  return { TMPDIR: folder, TEMP: folder, TMP: folder }
+}
 
 /** Removes a folder that another program may still hold open for a moment; never fails. */
 export async function removeTempDir(path: string): Promise<void> {
@@ -18,45 +30,10 @@ export async function removeTempDir(path: string): Promise<void> {
   }
 }
 
-async function isOwned(folder: string): Promise<boolean> {
-  // All users of a Linux machine share the folder around it. What another one has put there may be, or
-  // become, a link to this user's own files.
-  const { uid } = await lstat(folder)
-  if (process.getuid && uid !== process.getuid()) return true
-  try {
-    const owner = JSON.parse(await readFile(join(folder, 'owner.json'), 'utf8'))
-    const pids: unknown[] = Array.isArray(owner?.pids) ? owner.pids : []
-    return pids.some(
-      pid =>
-        Number.isInteger(pid) && Number(pid) > 0 && pid !== process.pid && isAlive(Number(pid)),
-    )
-  } catch {
-    // A run that is being set up has no owner file yet.
-    const { mtimeMs } = await stat(folder)
-    return Math.abs(Date.now() - mtimeMs) < 60_000
-  }
-}
-
-/** Removes the folders that terrain runs of ended processes left behind; answers how many. */
-export async function sweepStaleTerrainTempDirs(
-  folder = tmpdir(),
-  againAfterMs = 90_000,
-): Promise<number> {
-  const names = await readdir(folder).catch(() => [])
-  const found = names.filter(name => /^qz-(terrain|tiles)-/.test(name))
-  const kept = await sweep(found.map(name => join(folder, name)))
-  // The programs of a killed launcher end a little later than it does. Only these folders are
-  // looked at again: others may be this launcher's own by then.
-  if (kept.length > 0) setTimeout(() => sweep(kept), againAfterMs).unref()
-  return found.length - kept.length
-}
-
-/** Answers those that are still in use. */
-async function sweep(paths: string[]): Promise<string[]> {
-  const kept: string[] = []
-  for (const path of paths) {
-    if (await isOwned(path).catch(() => true)) kept.push(path)
-    else await removeTempDir(path)
-  }
-  return kept
+/** Removes what a killed launcher left behind, before this one starts any work; answers how much. */
+export async function sweepStaleTerrainTempDirs(userDataFolder: string): Promise<number> {
+  const folder = workFolder(userDataFolder)
+  const left = await readdir(folder).catch(() => [])
+  for (const name of left) await removeTempDir(join(folder, name))
+  return left.length
 }

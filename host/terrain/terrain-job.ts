@@ -1,6 +1,5 @@
 /** The terrain job of the launcher, as the page starts, follows and cancels it. */
 import { rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type { ApiAuth } from '../../bridge/types/sync'
@@ -56,9 +55,8 @@ export async function runTerrainJob(
       return { ok: false, cancelled: true }
     }
     const told = errorMessage(error)
-    // Most of the space goes there, which may be another disk than the player thinks of.
     const message = tellsOfFullDisk(told)
-      ? `The disk is full. Terrain is made in ${tmpdir()}: free some space there, then try again.`
+      ? `The disk is full. Terrain is made in ${programs.userDataFolder}: free some space there, then try again.`
       : told
     const who = contribute ? `directory ${contribute.directoryId}` : 'no course'
     console.error(`[terrain] run failed for ${who}: ${told}`)

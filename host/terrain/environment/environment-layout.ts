@@ -101,13 +101,13 @@ export async function extractorPython(binFolder: string): Promise<string | undef
   ])
 }
 
-export type ChildEnvironment = Record<string, string | undefined>
+export type ChildEnvironment = { TMPDIR: string; [name: string]: string | undefined }
 
 /** The environment of every terrain program. */
 export function terrainChildEnv(
   binFolder: string | undefined,
-  base: ChildEnvironment = process.env,
-): ChildEnvironment {
+  base: NodeJS.ProcessEnv = process.env,
+): NodeJS.ProcessEnv {
   if (!binFolder) return { ...base }
   // Windows writes the name as it likes; only one of the two spellings may go on.
   const pathName = Object.keys(base).find(name => isWindows && /^path$/i.test(name)) ?? 'PATH'

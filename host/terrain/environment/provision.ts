@@ -6,6 +6,7 @@ import type { TerrainEnvProgress } from '../../../bridge/types/terrain'
 import { wordList } from '../../../bridge/word-list'
 import { exists } from '../../files/exists'
 import { runProgram } from '../../processes/run-program'
+import { tempVariables } from '../temp-dirs'
 import { binFolderOf, missingTerrainTools, type TerrainPlatform } from './environment-layout'
 import { channelArguments, lockMarker } from './package-lock'
 import { downloadPackageManager, packageManagerPath } from './package-manager'
@@ -64,8 +65,12 @@ export async function provisionEnvironment(options: {
       manager,
       ['create', '-y', '-p', environment, '--file', lockFile, ...channelArguments(lock)],
       {
-        // Its usual settings may lie where other users of a Windows machine can write them.
-        environment: { MAMBA_ROOT_PREFIX: packageRoot, MAMBA_NO_RC: 'true' },
+        environment: {
+          ...(await tempVariables(userDataFolder)),
+          MAMBA_ROOT_PREFIX: packageRoot,
+          // Its usual settings may lie where other users of a Windows machine can write them.
+          MAMBA_NO_RC: 'true',
+        },
         keep: 0,
         onLine,
         onErrorLine: onLine,

@@ -19,6 +19,7 @@ const modules = 'osgeo/__init__.py osgeo_utils/gdal_fillnodata.py numpy/__init__
 const packageManager = (failures: number) => `#!/bin/sh
 count="$MAMBA_ROOT_PREFIX/attempts"
 echo "$*" >> "$count"
+: > "$TMPDIR/helper.py"
 mkdir -p "$MAMBA_ROOT_PREFIX/pkgs"
 if [ $(wc -l < "$count") -le ${failures} ]; then
   for line in $(seq 30); do echo "line $line"; done
@@ -79,6 +80,10 @@ here(
     expect(await environment.getStatus()).toMatchObject({ provisioned: true, envDir: root })
     expect(await readdir(join(root, 'share'))).toEqual([])
     expect(await readdir(join(folder, 'micromamba'))).not.toContain('pkgs')
+    // In the system's temporary folder, its helper would load what others have put beside it.
+    const { TMPDIR } = (await environment.findTools()).environment
+    expect(TMPDIR).toBe(join(folder, 'terrain-work'))
+    expect(await readdir(TMPDIR)).toEqual(['helper.py'])
 
     await rm(join(root, 'bin', 'gdalwarp'))
     expect(await environment.getStatus()).toMatchObject({

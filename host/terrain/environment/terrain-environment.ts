@@ -13,6 +13,7 @@ import { wordList } from '../../../bridge/word-list'
 import { errorMessage } from '../../error-message'
 import { exists } from '../../files/exists'
 import type { HostContext } from '../../host-context'
+import { tempVariables } from '../temp-dirs'
 import {
   binFolderOf,
   type ChildEnvironment,
@@ -154,7 +155,7 @@ export function createTerrainEnvironment({
       return {
         binFolder,
         python: binFolder && (await extractorPython(binFolder)),
-        environment: terrainChildEnv(binFolder),
+        environment: { ...terrainChildEnv(binFolder), ...(await tempVariables(userDataFolder)) },
       }
     },
   }

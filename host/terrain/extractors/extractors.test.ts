@@ -1,7 +1,7 @@
 import { chmod, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { ExtractProgress } from '../../../bridge/types/terrain'
 import { createExtractors } from './extractors'
 
@@ -10,11 +10,7 @@ async function withScript(script: string, { hasPython = true } = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'extractors-'))
   const scratch = join(folder, 'scratch')
   await mkdir(scratch)
-  vi.stubEnv('TMPDIR', scratch)
-  onTestFinished(async () => {
-    vi.unstubAllEnvs()
-    await rm(folder, { recursive: true })
-  })
+  onTestFinished(() => rm(folder, { recursive: true }))
   const python = join(folder, 'python')
   await writeFile(python, `#!/bin/sh\n${script}\n`)
   await chmod(python, 0o755)
@@ -31,7 +27,7 @@ async function withScript(script: string, { hasPython = true } = {}) {
       findTools: async () => ({
         binFolder: folder,
         python: hasPython ? python : undefined,
-        environment: process.env,
+        environment: { TMPDIR: scratch },
       }),
     } as never,
     scriptFolders: [folder],

@@ -3,7 +3,6 @@
  * own: tree crowns, ground cover, the water's edges, and what is seen from the course.
  */
 import { mkdtemp, readFile, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { GeoBox } from '../../../bridge/types/map-data'
 import type {
@@ -82,7 +81,7 @@ export function createExtractors({
       if (!path && (await exists(join(place, script)))) path = join(place, script)
     if (!path) throw new Error(`${script} is missing from the app resources`)
 
-    const folder = await mkdtemp(join(tmpdir(), folderPrefix))
+    const folder = await mkdtemp(join(childEnvironment.TMPDIR, folderPrefix))
     try {
       return await work(folder, (args, options) =>
         runProgram(python, args(path), { ...options, environment: childEnvironment }),

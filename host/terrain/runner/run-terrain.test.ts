@@ -5,14 +5,14 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { runTerrainRunner } from './run-terrain'
 
 let folder: string
+/** The runs' own folders go there, to see what they leave. */
+let environment: { TMPDIR: string }
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'runner-'))
-  // The runs' own folders go here, to see what they leave.
-  vi.stubEnv('TMPDIR', folder)
+  environment = { TMPDIR: folder }
   for (const level of ['log', 'warn'] as const)
     vi.spyOn(console, level).mockImplementation(() => {})
   onTestFinished(async () => {
-    vi.unstubAllEnvs()
     vi.restoreAllMocks()
     await rm(folder, { recursive: true, force: true })
   })
@@ -29,7 +29,7 @@ async function run(script: string, options: Options = {}) {
   )
   return runTerrainRunner({
     payload: {},
-    config: { runnerScript, environment: {}, tileCacheDir: join(folder, 'tiles') },
+    config: { runnerScript, environment, tileCacheDir: join(folder, 'tiles') },
     signal: new AbortController().signal,
     onProgress() {},
     ...options,
@@ -72,7 +72,7 @@ test.each([
 })
 
 test('a missing program is told plainly', async () => {
-  const config = { runnerScript: join(folder, 'terrain-local'), environment: {}, tileCacheDir: '' }
+  const config = { runnerScript: join(folder, 'terrain-local'), environment, tileCacheDir: '' }
   await expect(run('', { config })).rejects.toThrow(
     'Failed to start terrain runner: terrain-local is missing from the launcher',
   )

@@ -1,5 +1,5 @@
 /** Runs the program that makes rasters of heights, imagery and shading of a course. */
-import { readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type {
   TerrainEnvResult,
@@ -11,7 +11,6 @@ import { errorMessage } from '../../error-message'
 import type { ChildEnvironment } from '../environment/environment-layout'
 import { removeTempDir } from '../temp-dirs'
 import { runMarkedProgram, type TerrainRunnerMessage, textOr } from './marked-program'
-import { makeRunFolder, nameOwners } from './run-folder'
 
 export interface TerrainRunnerConfig {
   runnerScript: string
@@ -58,7 +57,7 @@ export async function runTerrainRunner(options: {
 }): Promise<TerrainRunResult> {
   const { payload, config, signal, onProgress, repairTools } = options
   if (signal.aborted) throw new Error('cancelled')
-  const tmpDir = await makeRunFolder(options.tmpPrefix ?? 'qz-terrain-')
+  const tmpDir = await mkdtemp(join(config.environment.TMPDIR, options.tmpPrefix ?? 'qz-terrain-'))
   const out = join(tmpDir, 'out')
   let result: TerrainRunnerMessage = {}
   let write: (text: string) => void = () => {}
@@ -99,7 +98,6 @@ export async function runTerrainRunner(options: {
       signal,
       onStart(program) {
         write = program.write
-        nameOwners(tmpDir, [process.pid, program.pid]).catch(() => {})
       },
       onMessage(message) {
         if (message.type === 'progress') onProgress(progressOf(message.progress))

@@ -1,11 +1,10 @@
 /** Runs the program that reads where elevation files lie and which heights they hold. */
-import { writeFile } from 'node:fs/promises'
+import { mkdtemp, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ImportedTerrainFile, TerrainScanProgress } from '../../../bridge/types/terrain'
 import type { ChildEnvironment } from '../environment/environment-layout'
 import { removeTempDir } from '../temp-dirs'
 import { runMarkedProgram } from './marked-program'
-import { makeRunFolder, nameOwners } from './run-folder'
 import { progressOf } from './run-terrain'
 
 export type FileToScan = Pick<ImportedTerrainFile, 'fileId' | 'fileName' | 'filePath' | 'edition'>
@@ -21,7 +20,7 @@ export async function runTerrainScan(
 ): Promise<ImportedTerrainFile[]> {
   if (files.length === 0) return []
   const { signal, onProgress } = options
-  const folder = await makeRunFolder('qz-terrain-scan-')
+  const folder = await mkdtemp(join(options.environment.TMPDIR, 'qz-terrain-scan-'))
   let found: unknown
   try {
     const payloadFile = join(folder, 'scan-payload.json')
@@ -34,7 +33,6 @@ export async function runTerrainScan(
       logPrefix: '[terrain-scan]',
       environment: options.environment,
       ...(signal && { signal }),
-      onStart: ({ pid }) => void nameOwners(folder, [process.pid, pid]).catch(() => {}),
       onMessage(message) {
         if (message.type === 'result') found = message.files
         if (message.type !== 'progress') return

@@ -47,8 +47,7 @@ const environment = () => ({
   PDAL_BIN: join(folder, 'pdal'),
   // The system's Python knows its GDAL; another one on the path may not.
   PATH: `/usr/bin:${process.env.PATH}`,
-  // Most players' systems name no temporary folder.
-  TMPDIR: undefined,
+  TMPDIR: folder,
 })
 
 async function runTerrain(

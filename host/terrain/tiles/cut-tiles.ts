@@ -2,7 +2,7 @@
  * Cuts terrain tiles out of a raster: several cutters side by side, each with a share of the
  * keys. The finished tiles wait on disk, because those of a large course fill gigabytes.
  */
-import { open, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, open, readFile, rm, writeFile } from 'node:fs/promises'
 import { availableParallelism, endianness } from 'node:os'
 import { basename, join } from 'node:path'
 import { setImmediate as nextRound } from 'node:timers/promises'
@@ -13,7 +13,6 @@ import { TransportFailure } from '../../network/http-request'
 import { runProgram } from '../../processes/run-program'
 import { createTaskSlots } from '../../task-slots'
 import type { ChildEnvironment } from '../environment/environment-layout'
-import { makeRunFolder } from '../runner/run-folder'
 import { removeTempDir } from '../temp-dirs'
 import { type CompressorPool, createCompressorPool } from './compressor-pool'
 
@@ -121,7 +120,7 @@ async function cutGroup(
   let cut = 0
   let packed = 0
   const reportProgress = () => options.onProgress(0.1 * cut + 0.9 * packed)
-  const folder = await makeRunFolder('qz-tiles-')
+  const folder = await mkdtemp(join(cutter.environment.TMPDIR, 'qz-tiles-'))
   try {
     const only = join(folder, 'only.json')
     const out = join(folder, 'out')

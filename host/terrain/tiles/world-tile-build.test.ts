@@ -2,7 +2,7 @@ import { chmod, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { serverUnreachable } from '../../../bridge/server-unreachable'
 import type { TerrainProgress } from '../../../bridge/types/terrain'
 import { listenOnLoopback } from '../../../dev/listen-on-loopback'
@@ -46,7 +46,10 @@ const lost = Symbol('lost')
 const loginExpired = Symbol('login expired')
 
 /** Runs a build against a server that has so many answers for each call. */
-async function build(given: Record<string, unknown[]>, tools: Partial<WorldTileTools> = {}) {
+async function build(
+  given: Record<string, unknown[]>,
+  { python = '', ...tools }: Partial<WorldTileTools> & { python?: string } = {},
+) {
   const answers: typeof given = { 'POST complete': [{}], ...given }
   const calls: string[] = []
   const bodies: unknown[] = []
@@ -68,14 +71,12 @@ async function build(given: Record<string, unknown[]>, tools: Partial<WorldTileT
   const isKept = given['POST tiles']?.[0] === loginExpired
   const scratch = await mkdtemp(join(tmpdir(), 'tile-build-'))
   onTestFinished(() => rm(scratch, { recursive: true }))
-  vi.stubEnv('TMPDIR', scratch)
-  onTestFinished(() => void vi.unstubAllEnvs())
   const progress: Omit<TerrainProgress, 'phase'>[] = []
   const result = await runWorldTileBuild(
     { apiBaseUrl: `${await listenOnLoopback(server)}/`, accessToken: 'token' },
     { directoryId: 'links', datasetKey: 'survey', center: { lon: 9, lat: 49 }, items: [] },
     {
-      cutter: { python: '', script: 'tile_dem.py', environment: {} },
+      cutter: { python, script: 'tile_dem.py', environment: { TMPDIR: scratch } },
       runTerrain: () => Promise.reject(new Error('not needed')),
       onProgress: record => progress.push(record),
       signal: new AbortController().signal,
@@ -158,7 +159,7 @@ async function cutterThat(script: string) {
   const python = join(folder, 'python')
   await writeFile(python, `#!/bin/sh\n${script}\n`)
   await chmod(python, 0o755)
-  return { cutter: { python, script: 'tile_dem.py', environment: {} } }
+  return { python }
 }
 
 describe.skipIf(process.platform === 'win32')('with a cutter', () => {

@@ -2,6 +2,8 @@
  * Makes the terrain tiles that the shared cache lacks for a course: asks which, has the
  * rasters made, cuts them, uploads the tiles and lets the server list them.
  */
+import { mkdtemp } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { ApiAuth } from '../../../bridge/types/sync'
@@ -16,7 +18,6 @@ import { utmDefinition } from '../../../course/geometry/utm-definition'
 import type { TileKey, TilePlan } from '../../../server/types/terrain-builds'
 import { errorMessage, isLoginRefused } from '../../error-message'
 import { TransportFailure } from '../../network/http-request'
-import { makeRunFolder } from '../runner/run-folder'
 import type { ComputeProgress, TerrainRunResult } from '../runner/run-terrain'
 import { removeTempDir } from '../temp-dirs'
 import { type TerrainServer, terrainServer } from './build-server'
@@ -138,7 +139,7 @@ export async function runWorldTileBuild(
   try {
     if (!tiles) {
       const tilePlan = await server.builds('tile plan', signal).getTilePlan(buildId)
-      storeFolder = await makeRunFolder('qz-tiles-')
+      storeFolder = await mkdtemp(join(tools.cutter.environment.TMPDIR, 'qz-tiles-'))
       tiles = {
         request,
         buildId,
