@@ -4,8 +4,8 @@ export interface LauncherSettings {
   /** The editor project folder. */
   installDir: string
   gameInstallDir: string
-  /** The folders whose game or project came from this launcher; once the install location has changed. */
-  filledFolders?: string[] | undefined
+  /** The folders whose game or project came from this launcher. */
+  filledFolders: string[]
   gameFeedUrl: string
   enginePathOverride?: string | undefined
   exportOutputDir?: string | undefined

@@ -64,7 +64,8 @@ setInterval(() => {
   }
 
   let serve: (request: Request) => Promise<Response>
-  const settings = { gameInstallDir: gameDir, ...options.settings } as LauncherSettings
+  const noted = { gameInstallDir: gameDir, filledFolders: [gameDir] }
+  const settings = { ...noted, ...options.settings } as LauncherSettings
   const handlers = createHandlers()
   const jobs = createHostJobs()
   registerGame(handlers.table, {

@@ -237,23 +237,18 @@ test('what keeps the game from starting is named', async () => {
 test.skipIf(process.platform === 'win32')(
   'a game that others could exchange is not started before it has been looked over',
   async () => {
-    const filledFolders: string[] = []
-    const [checked, older] = [await testGame({ settings: { filledFolders } }), await testGame()]
-    filledFolders.push(checked.gameDir)
-    expect(await checked.call('launchGame')).toEqual({ launched: true })
-    for (const { root } of [checked, older]) await chmod(root, 0o777)
-    expect((await checked.call('launchGame')).error).toContain(`what is in ${checked.root},`)
-    await chmod(checked.root, 0o700)
-    expect((await checked.call('launchGame')).error).toBe('Game not installed yet')
+    const game = await testGame()
+    expect(await game.call('launchGame')).toEqual({ launched: true })
+    await chmod(game.root, 0o777)
+    expect((await game.call('launchGame')).error).toContain(`what is in ${game.root},`)
 
-    const moved = await testGame({ settings: { filledFolders }, entrypoint: 'Moved/TeskGolf.cjs' })
-    await older.place(join(older.root, 'disk/TeskGolf.cjs'), '')
-    await symlink(join(older.root, 'disk'), join(moved.gameDir, 'Moved'))
-    filledFolders.push(moved.gameDir)
-    expect((await moved.call('launchGame')).error).toContain(`what is in ${older.root},`)
+    const moved = await testGame({ entrypoint: 'Moved/TeskGolf.cjs' })
+    await game.place(join(game.root, 'disk/TeskGolf.cjs'), '')
+    await symlink(join(game.root, 'disk'), join(moved.gameDir, 'Moved'))
+    expect((await moved.call('launchGame')).error).toContain(`what is in ${game.root},`)
 
-    // Nobody has looked who may change its folders, and somebody may share them on purpose.
-    expect(await older.call('launchGame')).toEqual({ launched: true })
+    await chmod(game.root, 0o700)
+    expect((await game.call('launchGame')).error).toBe('Game not installed yet')
   },
 )
 

@@ -8,8 +8,7 @@ import type { SettingsStore } from './settings'
  * the game, with any program in it.
  */
 export const isFilledHere = ({ filledFolders }: LauncherSettings, installDir: string) =>
-  // Older launchers noted none, and had filled the one in the settings.
-  filledFolders?.includes(installDir) ?? true
+  filledFolders.includes(installDir)
 
 /**
  * What to tell a player if others may have exchanged a program in an install folder since this launcher filled it.
@@ -21,10 +20,9 @@ export async function doubtIfOpen(
   installDir: string,
   program = installDir,
 ): Promise<string | undefined> {
-  const { filledFolders } = await settings.getSettings()
-  // Older launchers took any folder, and what they have put there goes on working.
-  const open = filledFolders && (await findOpenFolder(program))
+  const open = await findOpenFolder(program)
   if (!open) return undefined
+  const { filledFolders } = await settings.getSettings()
   const sound = filledFolders.filter(folder => folder !== installDir)
   await settings.saveSettings({ filledFolders: sound })
   return openFolderText(open)

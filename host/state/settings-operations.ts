@@ -19,11 +19,6 @@ export function registerSettings(handlers: HandlerTable, { settings }: HostConte
         throw nameFolder(error, folder)
       })
     }
-    const { installDir, gameInstallDir, filledFolders } = await settings.getSettings()
-    return settings.saveSettings({
-      installRoot: root,
-      ...folders,
-      filledFolders: filledFolders ?? [installDir, gameInstallDir],
-    })
+    return settings.saveSettings({ installRoot: root, ...folders })
   })
 }

@@ -51,7 +51,8 @@ test('what lies in the usual folders counts as filled by this launcher only for 
   await storeIn(dir).saveSettings({ lastKnownLat: 1 })
   expect((await storeIn(dir).getSettings()).filledFolders).toEqual([])
   await writeFile(join(dir, 'settings.json'), '{"lastKnownLat":1}')
-  expect((await storeIn(dir).getSettings()).filledFolders).toBeUndefined()
+  const own = [join(dir, 'Plotwright'), join(dir, 'TeskGolf')]
+  expect((await storeIn(dir).getSettings()).filledFolders).toEqual(own)
 })
 
 test('a retired feed address and an unreadable file give way to the defaults', async () => {

@@ -45,7 +45,7 @@ export function createSettingsStore(options: {
   const { userDataFolder, defaultFeedUrl, retiredFeedUrl } = options
   const path = join(userDataFolder, 'settings.json')
   const temporary = `${path}.tmp`
-  const defaults: LauncherSettings = {
+  const defaults: Omit<LauncherSettings, 'filledFolders'> = {
     installRoot: userDataFolder,
     installDir: join(userDataFolder, 'Plotwright'),
     gameInstallDir: join(userDataFolder, 'TeskGolf'),
@@ -65,17 +65,19 @@ export function createSettingsStore(options: {
     for (let key = misfit(fields); key; key = misfit(fields)) delete fields[key]
     return withDefaults(fields)
   }
-  const withDefaults = (fields: Record<string, unknown>) => {
+  const withDefaults = (fields: Record<string, unknown>): LauncherSettings => {
     const given = Object.entries(fields).filter(
       ([, value]) => value !== undefined && value !== null,
     )
-    return { ...defaults, ...Object.fromEntries(given) } as LauncherSettings
+    const settings = { ...defaults, ...Object.fromEntries(given) }
+    // Older launchers noted none, and had filled those in the settings.
+    return { filledFolders: [settings.installDir, settings.gameInstallDir], ...settings }
   }
   /** A default may be another one in the next version, or with another server. */
   const withoutDefaults = (settings: LauncherSettings) =>
     Object.fromEntries(
       Object.entries(settings).filter(
-        ([key, value]) => value !== defaults[key as keyof LauncherSettings],
+        ([key, value]) => value !== defaults[key as keyof typeof defaults],
       ),
     )
   const getSettings = () => (current ??= read())

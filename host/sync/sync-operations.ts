@@ -134,6 +134,6 @@ async function takeOver(settings: SettingsStore, installDir: string) {
   if (isFilledHere(await settings.getSettings(), installDir)) return
   await claimFolder(installDir)
   await doubtFolder(installDir)
-  const { filledFolders = [] } = await settings.getSettings()
+  const { filledFolders } = await settings.getSettings()
   await settings.saveSettings({ filledFolders: [...filledFolders, installDir] })
 }
