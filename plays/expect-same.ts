@@ -19,6 +19,8 @@ const known: readonly RegExp[] = [
   /answered "(mine|some)", teeBox on hole \d+: new/,
   // Who has put a tee of the same name in its stead loses its boxes with the tee that others took off the card.
   /^read, with what others did, teeBox on hole \d+: gone/,
+  // What was planted in an area, and went with it, stands again where others had removed the area before.
+  /^answered "some", tree: new/,
   // One's house or stream may lie where another draws a lake.
   /others did, (houses|river) \w+: (gone|elsewhere|new)/,
   // An area's spacing and trees are one edit, which lies over theirs. A name that was given and taken away again is an
