@@ -57,6 +57,7 @@ test('a game that somebody else has put together is looked over before it is pla
   for (const [path, bytes] of Object.entries(content)) await place(path, bytes)
   await place('Game.sh', 'bad')
   await place('libm.so.6', 'bad')
+  await place('Paks/evil_P.pak', 'bad')
   await place('notes.txt', 'mine')
 
   // Its own records tell of a file that a link leads to.
@@ -83,6 +84,7 @@ test('a game that somebody else has put together is looked over before it is pla
   expect(await readTree(join(games, 'TeskGolf'))).toEqual({
     ...textTree(latest),
     'libm.so.6.yours': 'bad',
+    'Paks/evil_P.pak.yours': 'bad',
     'notes.txt': 'mine',
   })
   expect(await readFile(join(home, '.bashrc'), 'utf8')).toBe('known')

@@ -11,6 +11,7 @@ import {
   readInstalledManifest,
   readStoppedManifest,
   removeInstalledManifest,
+  type SyncProgressFile,
   scratchFolderName,
   writeStoppedManifest,
   writeSyncProgressFile,
@@ -54,9 +55,14 @@ export async function doubtFolder(installDir: string): Promise<void> {
 
 /**
  * Before the first sync writes there: players move parts of the game to other disks, but a link in somebody else's
- * folder may lead anywhere. And the game loads libraries that lie beside it, so only its own keep their names.
+ * folder may lead anywhere. And the game loads any library and package that lies there, so only its own keep their
+ * names. Under the new ones, `earlier` still tells what the folder came with: the sync uses that, then deletes it.
  */
-export async function clearDoubts(installDir: string, { files, entrypoint }: ContentManifest) {
+export async function clearDoubts(
+  installDir: string,
+  { files, entrypoint }: ContentManifest,
+  earlier: SyncProgressFile,
+) {
   const paths = files.map(file => installedPath(file.path))
   const folders = new Set(paths.flatMap(path => [...foldersOf(path)]))
   for (const folder of folders) {
@@ -68,13 +74,17 @@ export async function clearDoubts(installDir: string, { files, entrypoint }: Con
   const own = new Set([...folders, ...paths].map(foldedPath))
   for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
     const place = join(entry.parentPath, entry.name)
-    const path = foldedPath(relative(installDir, place).replaceAll(sep, '/'))
-    const isLoadable = entry.isSymbolicLink() || (entry.isFile() && isLibrary.test(entry.name))
-    if (isLoadable && !own.has(path)) await keepBeside(place)
+    const path = relative(installDir, place).replaceAll(sep, '/')
+    const isLoadable = entry.isSymbolicLink() || (entry.isFile() && isLoaded.test(entry.name))
+    if (!isLoadable || own.has(foldedPath(path))) continue
+    const suffix = (await keepBeside(place)).slice(place.length)
+    const hashes = earlier.added?.[path]
+    if (hashes) earlier.added![path + suffix] = hashes
   }
+  await writeSyncProgressFile(installDir, earlier)
 }
 
-const isLibrary = /\.(dll|dylib|so(\.[\d.]+)?)$/i
+const isLoaded = /\.(dll|dylib|so(\.[\d.]+)?|pak|utoc|ucas)$/i
 
 function isConfined(
   manifest: ContentManifest | null,

@@ -60,11 +60,12 @@ async function sharesChunk({ chunks = [] }: ManifestFile, path: string): Promise
   }
 }
 
-/** Leaves it under a name that the game doesn't read. */
-export async function keepBeside(target: string): Promise<void> {
+/** Leaves it under a name that the game doesn't read, and answers that. */
+export async function keepBeside(target: string): Promise<string> {
   const kept = freeName(target)
   await movePatiently(target, kept)
   console.warn(`[sync] ${target} wasn't the game's, and is now ${kept}`)
+  return kept
 }
 
 function freeName(target: string): string {

@@ -53,7 +53,7 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const stale = await findStale(run.installDir, unwanted)
 
   const earlier = await readSyncProgressFile(run.installDir)
-  if (earlier?.version === doubtedVersion) await clearDoubts(run.installDir, manifest)
+  if (earlier?.version === doubtedVersion) await clearDoubts(run.installDir, manifest, earlier)
   const isWanted = (path: string, sha256: string) => wanted.get(path) === sha256
   const record = new PlacedRecord(run.installDir, manifest.version, earlier, isWanted)
   const { placed, added, changed } = record
