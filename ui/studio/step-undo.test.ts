@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { changeKey } from '../../course/draft/changes/change-keys'
 import type { DraftChange, HoleOrder } from '../../course/draft/changes/draft-change'
 import { pushMapBatch, withoutMapChanges } from '../../course/draft/changes/map-history'
 import { withPart } from '../../course/draft/content/draft-content'
@@ -145,7 +146,7 @@ test('cells that one press takes back come back together', () => {
 })
 
 test("undo is about what came before an edit was taken out of the draft's list", () => {
-  const { operations, history, cells, type } = openStep()
+  const { operations, history, cells, type, source, openUndo } = openStep()
   const takeOut = (field: string) =>
     operations.takeOut(content => {
       const kept = [...content.editedCells].filter(([, cell]) => cell.field !== field)
@@ -165,4 +166,12 @@ test("undo is about what came before an edit was taken out of the draft's list",
   type('par', 3)
   takeOut('par')
   expect([history.canUndo(), history.canRedo()]).toEqual([false, false])
+
+  const terrain = openUndo(['terrain'])
+  const canvas = { op: 'canvas' } as DraftChange
+  operations.setSlot('terrain', [canvas])
+  operations.setSlot('terrain', [canvas, { op: 'surroundings', mode: 'auto' }])
+  operations.takeBack('terrain', changeKey(canvas))
+  terrain.undo()
+  expect([source.read().slot('terrain'), terrain.canUndo()]).toEqual([[], false])
 })

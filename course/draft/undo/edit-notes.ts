@@ -172,7 +172,7 @@ function withoutOldTerrain(past: readonly EditNote[]): readonly EditNote[] {
 
 /**
  * For edits by the running game or from the list of changes: undo leaves them as they are, and is about
- * what came before them. Those of the layout end its undo, and each edit of the terrain holds all of it.
+ * what came before them. After those of the layout it has no notes to go by.
  */
 export function noteEditElsewhere(
   notes: EditNotes,
@@ -180,15 +180,15 @@ export function noteEditElsewhere(
   before: DraftContent,
   after: DraftContent,
 ): EditNotes {
-  const edited = editedParts(before, after)
+  const edited: EditedPart[] = editedParts(before, after).filter(part => !isOfMap(part))
   const { count, past, undone } = noteEdit(notes, press, { ...after, map: before.map }, after)
   const joined = past.map(note =>
-    isTyped(note.part) ? withEditElsewhere(note, before, after) : note,
+    isOfMap(note.part) ? note : withEditElsewhere(note, before, after),
   )
   const others = {
     count,
     past: withoutVain(joined, after),
-    undone: undone.filter(({ part }) => !isTyped(part) || !edited.includes(part)),
+    undone: undone.filter(({ part }) => !edited.includes(part)),
   }
   return edited.includes('layout') ? withoutNotes(others, ['layout']) : others
 }
