@@ -52,7 +52,8 @@ test('a game that somebody else has put together is looked over before it is pla
     await writeFile(join(games, 'TeskGolf', path), content)
   }
   const entrypoint = 'Game.sh'
-  const content = { 'Game.sh': 'run', 'a.pak': parts(1, 2, 3), 'same.pak': parts(5), 'b.pak': 'b' }
+  const paks = { 'a.pak': parts(1, 2, 3), 'same.pak': parts(5), 'old_P.pak': parts(6, 7) }
+  const content = { 'Game.sh': 'run', ...paks }
   const manifest = await feed.publish({ version: '1', entrypoint, content, chunkSize })
   for (const [path, bytes] of Object.entries(content)) await place(path, bytes)
   await place('Game.sh', 'bad')
@@ -76,10 +77,11 @@ test('a game that somebody else has put together is looked over before it is pla
   expect(await call('getGameInstallState')).toMatchObject({ installed: false })
   expect(await call('checkGameUpdate')).toMatchObject({ installedVersion: null, hasUpdate: true })
 
-  const latest = { 'Game.sh': 'run', 'a.pak': parts(1, 2, 4), 'same.pak': parts(5) }
+  const newer = { 'a.pak': parts(1, 2, 4), 'same.pak': parts(5), 'new_P.pak': parts(6, 8) }
+  const latest = { 'Game.sh': 'run', ...newer }
   await feed.publish({ version: '2', entrypoint, content: latest, chunkSize })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  expect(await call('syncGame')).toMatchObject({ ok: true, bytesDownloaded: 3 + chunkSize })
+  expect(await call('syncGame')).toMatchObject({ ok: true, bytesDownloaded: 3 + 2 * chunkSize })
   expect(await call('getGameInstallState')).toMatchObject({ installed: true })
   expect(await readTree(join(games, 'TeskGolf'))).toEqual({
     ...textTree(latest),

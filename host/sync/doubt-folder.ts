@@ -71,6 +71,7 @@ export async function clearDoubts(
   }
   // The editor project has none, and holds the player's own courses.
   if (!entrypoint) return
+  const { added = {} } = earlier
   const own = new Set([...folders, ...paths].map(foldedPath))
   for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
     const place = join(entry.parentPath, entry.name)
@@ -78,8 +79,7 @@ export async function clearDoubts(
     const isLoadable = entry.isSymbolicLink() || (entry.isFile() && isLoaded.test(entry.name))
     if (!isLoadable || own.has(foldedPath(path))) continue
     const suffix = (await keepBeside(place)).slice(place.length)
-    const hashes = earlier.added?.[path]
-    if (hashes) earlier.added![path + suffix] = hashes
+    if (added[path]) added[path + suffix] = added[path]
   }
   await writeSyncProgressFile(installDir, earlier)
 }

@@ -25,21 +25,21 @@ export async function registerLinkScheme(
   // On macOS the application bundle's own description names its schemes.
   if (process.platform === 'darwin') return
 
+  const share = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
+  const folder = join(share, 'applications')
+  const name = `${applicationName}.desktop`
+  const file = join(folder, name)
+  // Whoever may change it, or what it names, has a say in what links start. An older one may be open to others.
+  await rm(file, { force: true })
   // A line break in a folder's name would begin a line of its own in the file below.
   if (/[\r\n]/.test(command.join() + iconPath)) return
   // Links go on to start what lies there, also when this launcher doesn't any more.
   if (await findOpenFolder(command[0]!, { onceGone: true })) return
 
-  const share = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
-  const folder = join(share, 'applications')
-  const name = `${applicationName}.desktop`
-  const file = join(folder, name)
   const quoted = command.map(
     part => `"${part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')}"`,
   )
   await mkdir(folder, privateFolder)
-  // Whoever may change it has a say in what links start, and an older one may be open to a group.
-  await rm(file, { force: true })
   await writeFile(
     file,
     [
