@@ -39,26 +39,32 @@ const factorOf = crs => {
 const withoutShift = crs => (crs.type === 'BoundCRS' ? crs.source_crs : crs)
 
 const knownCrs = new Map()
-/** The parts of a reference system: where on the ground, and which heights. */
-function readCrs(definition, step) {
+/**
+ * The parts of a reference system: where on the ground, and which heights. Its `definition` is what other tools get:
+ * they would take much else for a file or an address to open.
+ */
+export function readCrs(text, step) {
   // The files of a survey share one.
-  if (!knownCrs.has(definition)) knownCrs.set(definition, askForCrs(definition, step))
-  return knownCrs.get(definition)
+  if (!knownCrs.has(text)) knownCrs.set(text, askForCrs(text, step))
+  return knownCrs.get(text)
 }
 
-async function askForCrs(definition, step) {
-  const text = await runTool('gdalsrsinfo', ['-o', 'PROJJSON', definition], { step }).catch(
+async function askForCrs(text, step) {
+  const asked = text.startsWith('+') ? `${text} +type=crs` : text
+  // Unlike GDAL's own program for this, it opens nothing.
+  const definition = await runTool('projinfo', ['-q', '-o', 'PROJJSON', asked], { step }).catch(
     error => {
       if (error instanceof ToolFailure) return ''
       throw error
     },
   )
-  if (!text.trim()) return undefined
-  const crs = withoutShift(JSON.parse(text))
+  if (!definition.trim()) return undefined
+  const crs = withoutShift(JSON.parse(definition))
   const parts = crs.type === 'CompoundCRS' ? crs.components : [crs]
   const [horizontal, vertical] = parts.map(withoutShift)
   const isGeographic = /^Geographic/.test(horizontal.type)
   return {
+    definition,
     id: horizontal.id && { authority: horizontal.id.authority, code: horizontal.id.code },
     name: horizontal.name,
     isGeographic,
@@ -84,11 +90,11 @@ export async function readElevationFile(path, chosen, step) {
   })
   const isSet = chosen?.source === 'user'
   const given = chosenCrs(chosen)
-  const definition = given && (isSet || !file.definition) ? given : file.definition
-  const overridden = definition !== file.definition
-  const crs = definition && (await readCrs(definition, step))
-  const own = overridden && file.definition ? await readCrs(file.definition, step) : crs
-  return { ...file, path, definition, overridden, crs, unit: heightUnit() }
+  const text = given && (isSet || !file.crsText) ? given : file.crsText
+  const overridden = text !== file.crsText
+  const crs = text && (await readCrs(text, step))
+  const own = overridden && file.crsText ? await readCrs(file.crsText, step) : crs
+  return { ...file, path, definition: crs?.definition, overridden, crs, unit: heightUnit() }
 
   function heightUnit() {
     if (file.unitName) return unitNamed(file.unitName)
@@ -100,9 +106,12 @@ export async function readElevationFile(path, chosen, step) {
   }
 }
 
-/** A system that only says "somewhere" is none: the player can name the right one. */
-const placed = definition =>
-  definition && !/^\s*(ENGCRS|ENGINEERINGCRS|LOCAL_CS)/i.test(definition) ? definition : undefined
+/**
+ * The text of a file's reference system, as WKT or a registered code. One that only says "somewhere" is none: the
+ * player can name the right one.
+ */
+const placed = text =>
+  /^\s*(?!ENGCRS|ENGINEERINGCRS|LOCAL_CS)\w+(\[|:\w+$)/i.test(text) ? text : undefined
 
 const otherFormats = new Map([
   ['.img', 'HFA'],
@@ -150,7 +159,7 @@ export async function readRaster(path, step) {
   const corners = Object.values(cornerCoordinates).slice(0, 4)
   return {
     isPointCloud: false,
-    definition: placed(coordinateSystem?.wkt),
+    crsText: placed(coordinateSystem?.wkt),
     unitName: band.unit,
     bounds: boundsOf(corners),
     geoTransform,
@@ -181,7 +190,7 @@ async function readPointCloud(path, step) {
   const { compoundwkt, wkt } = JSON.parse(told).summary.srs ?? {}
   return {
     isPointCloud: true,
-    definition: placed(compoundwkt || wkt),
+    crsText: placed(compoundwkt || wkt),
     unitName: undefined,
     bounds: [minx, miny, maxx, maxy],
   }
@@ -248,7 +257,7 @@ export async function transformPoints(points, from, to, step) {
     .split(/\r?\n/)
     .map(line => line.trim().split(/\s+/).map(Number))
   if (moved.length !== points.length || moved.some(([x, y]) => !Number.isFinite(x + y))) {
-    throw new Refusal(`Its place can't be read in the reference system ${from.slice(0, 80)}`)
+    throw new Refusal("Its place can't be read in its reference system")
   }
   return moved
 }

@@ -2,7 +2,7 @@
 import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { download, dropDownload } from './downloads.js'
-import { transformPoints } from './elevation-files.js'
+import { readCrs, transformPoints } from './elevation-files.js'
 import { Refusal, say, trackSteps } from './messages.js'
 import { runTool } from './tools.js'
 
@@ -28,11 +28,12 @@ export async function makeOverlays(payload, out) {
   }
   steps.next()
   steps.next()
-  if (!sourceCrsProj4) throw new Refusal('The projection of the stored heightmap is not known')
+  const crs = sourceCrsProj4 && (await readCrs(sourceCrsProj4, steps.current))
+  if (!crs) throw new Refusal('The projection of the stored heightmap is not known')
   const [[centerX, centerY]] = await transformPoints(
     [coordinates.center],
     'EPSG:4326',
-    sourceCrsProj4,
+    crs.definition,
     steps.current,
   )
 
@@ -65,7 +66,7 @@ export async function makeOverlays(payload, out) {
   const range = ['0', '65535', String(minMeters), String(maxMeters)]
   await runTool(
     'gdal_translate',
-    ['-ot', 'Float32', '-scale', ...range, '-a_srs', sourceCrsProj4, described, heights],
+    ['-ot', 'Float32', '-scale', ...range, '-a_srs', crs.definition, described, heights],
     { step: steps.current },
   )
   steps.at(100)

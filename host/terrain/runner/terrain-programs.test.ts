@@ -80,6 +80,15 @@ async function runTerrain(
 
 const runFiles = (...items: ElevationSourceItem[]) => runTerrain({ dataSource: { items } })
 
+const scanFiles = (paths: string[]) =>
+  runTerrainScan(
+    paths.map(filePath => ({ fileId: filePath, fileName: 'x', filePath, edition: '' })),
+    {
+      scanRunnerScript: resolve('resources/terrain/terrain-scan-local'),
+      environment: environment(),
+    },
+  )
+
 /** The raster's values at places given as metres east and north of the middle. */
 function valuesAt(path: string, places: Point[]) {
   const input = places.map(([x, y]) => `${east + x} ${north + y}`).join('\n')
@@ -463,13 +472,7 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     [await file('asking.las', writeLas(points, `${address}/x`)), undefined],
     [await file('text.laz', 'no points'), "It can't be read as a LAS or LAZ file"],
   ] as const
-  const scanned = await runTerrainScan(
-    cases.map(([filePath]) => ({ fileId: filePath, fileName: 'x', filePath, edition: '' })),
-    {
-      scanRunnerScript: resolve('resources/terrain/terrain-scan-local'),
-      environment: environment(),
-    },
-  )
+  const scanned = await scanFiles(cases.map(([filePath]) => filePath))
   expect(scanned.map(({ error }) => error)).toEqual(
     cases.map(([, error]) => error && expect.stringContaining(error)),
   )
@@ -528,6 +531,27 @@ here('a reference system is no address to ask', async () => {
     await expect(runTerrain({ dataSource })).rejects.toThrow('choose it with Set CRS')
   }
   expect(requests).toBe(0)
+})
+
+here('the name of a reference system is no description of a file to open', async () => {
+  const database = join(folder, 'database.gpkg')
+  const survey = await writeSurvey('database.tif', { cell: 100 })
+  execFileSync('gdal_translate', ['-q', '-of', 'GPKG', '-ot', 'Byte', survey, database])
+  const written = join(folder, 'written')
+  // GDAL runs these instructions when it opens the file.
+  const name = `<VRTDataset rasterXSize='1' rasterYSize='1' subClass='VRTWarpedDataset'>
+    <VRTRasterBand band='1' subClass='VRTWarpedRasterBand'/><GDALWarpOptions>
+    <SourceDataset>${database}</SourceDataset><OpenOptions>
+    <OOI key='PRELUDE_STATEMENTS'>VACUUM INTO '${written}'</OOI></OpenOptions>
+    </GDALWarpOptions></VRTDataset>`
+  const wkt = String(execFileSync('gdalsrsinfo', ['-o', 'wkt1', '--single-line', 'EPSG:32632']))
+  const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])
+  const path = join(folder, 'named.las')
+  await writeFile(path, writeLas(points, wkt.trim().replace('WGS 84 / UTM zone 32N', name)))
+  expect(await scanFiles([path])).toMatchObject([{ crs: { name } }])
+  const { demFiles } = await runFiles({ _file: path })
+  expect(valuesAt(demFiles!.inner!, [[1.25, 0.25]])).toEqual([200])
+  expect(existsSync(written)).toBe(false)
 })
 
 here('a stored heightmap is shaded', async () => {
