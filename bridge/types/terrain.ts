@@ -51,6 +51,8 @@ export interface TerrainJobPayload {
   distance?: number
   outerDistance?: number
   dataSource?: { items: ElevationSourceItem[] }
+  /** What the player says of imported files. Their listing is no proof of it: others can write there. */
+  chosenCrs?: CrsRecord | null
   /** Metres per cell. */
   resolution?: { inner: number; outer: number }
   /** A stored heightmap to shade, with the projection it was made in. */

@@ -13,7 +13,7 @@ const recordOf = (value: unknown) => (isPlainObject(value) ? value : {})
 const numberOf = (value: unknown) => (Number.isFinite(value) ? (value as number) : undefined)
 const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 
-/** `importsFolder` has the surveys that this player has imported. */
+/** `importsFolder` has the surveys that this player has imported for the course: others may list them for any. */
 export async function readTerrainJob(
   given: unknown,
   importsFolder: string,
@@ -29,7 +29,7 @@ export async function readTerrainJob(
     },
     coordinates: isPlace(center) ? { inner: [], outer: [], center } : undefined,
     distance: numberOf(job.distance),
-    dataSource: { items: await readSurveyFiles(recordOf(job.dataSource).items, importsFolder) },
+    dataSource: { items: await readSurveyFiles(job, importsFolder) },
     hillshadeSource: readHeightmap(job.hillshadeSource),
     sourceCrsProj4: readCrsText(job.sourceCrsProj4),
   }
@@ -45,35 +45,35 @@ function readHeightmap(source: unknown): TerrainJobPayload['hillshadeSource'] {
 }
 
 async function readSurveyFiles(
-  items: unknown,
+  { dataSource, chosenCrs }: Record<string, unknown>,
   importsFolder: string,
 ): Promise<ElevationSourceItem[]> {
+  const { items } = recordOf(dataSource)
   const imported = await importedFiles(importsFolder)
   return (Array.isArray(items) ? items : []).map(recordOf).flatMap(item => {
     const title = textOf(item.title) ?? textOf(item.name)
-    const about = { title, crs: readCrs(item.crs), boundingBox: readBox(item.boundingBox) }
+    const about = { title, boundingBox: readBox(item.boundingBox) }
     const id = textOf(item._importFileId)
     if (id) {
       const _file = imported.get(id)
       if (!_file) throw new Error(`${title ?? id}: It is not on this machine`)
-      return { ...about, _file }
+      // Only the file itself and its owner tell where it lies.
+      return { ...about, _file, crs: readCrs(chosenCrs, 'user') }
     }
     const downloadURL = textOf(item.downloadURL) ?? textOf(item.downloadUrl)
     if (!downloadURL) return []
     if (!isWebAddress(downloadURL))
       throw new Error(`${title ?? downloadURL}: It has no web address`)
-    return { ...about, downloadURL }
+    return { ...about, downloadURL, crs: readCrs(item.crs) }
   })
 }
 
-/** Their paths by their ids. Each course has a folder of them, and each name begins with the file's id. */
+/** Their paths by their ids, with which their names begin. */
 async function importedFiles(folder: string): Promise<Map<string, string>> {
   const found = new Map<string, string>()
-  for (const course of await readdir(folder).catch(() => [])) {
-    for (const name of await readdir(join(folder, course)).catch(() => [])) {
-      const [, id] = /^([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})-/.exec(name) ?? []
-      if (id) found.set(id, join(folder, course, name))
-    }
+  for (const name of await readdir(folder).catch(() => [])) {
+    const [, id] = /^([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})-/.exec(name) ?? []
+    if (id) found.set(id, join(folder, name))
   }
   return found
 }
@@ -84,21 +84,21 @@ function readBox(box: unknown) {
 }
 
 /** What a catalogue tells of a survey, or a player has chosen for it. */
-function readCrs(crs: unknown): ElevationSourceItem['crs'] {
+function readCrs(crs: unknown, source?: 'user'): ElevationSourceItem['crs'] {
   if (typeof crs === 'string') return readCrsText(crs)
-  const { id, source, unit } = recordOf(crs)
+  const { id, unit } = recordOf(crs)
   const { authority, code } = recordOf(id)
   if (!readCrsText(`${authority}:${code}`)) return undefined
-  const chosen = { source: textOf(source), unit: textOf(unit) }
-  return { id: { authority: `${authority}`, code: `${code}` }, ...chosen }
+  return { id: { authority: `${authority}`, code: `${code}` }, source, unit: textOf(unit) }
 }
 
 /**
- * Only a text that describes a reference system itself: as WKT, as PROJ's parameters or with a registered
- * code. The tools would open any other as a file or an address.
+ * Only a registered code, or PROJ's parameters with plain values. Any other text may name files and addresses that
+ * the tools would open.
  */
 function readCrsText(value: unknown): string | undefined {
   const text = textOf(value)?.trim() ?? ''
-  const describes = /^(\w+\[|\+\w+=[^?]*$|(EPSG|ESRI|IGNF|OGC|urn:ogc:def:crs):[\w.:+-]+$)/i
-  return describes.test(text) ? text : undefined
+  const isPlain =
+    /^((EPSG|ESRI|IGNF|OGC|urn:ogc:def:crs):[\w.:+-]+|(\+\w+(=[\w.,@-]+)?\s*)+)$/i.test(text)
+  return isPlain ? text : undefined
 }

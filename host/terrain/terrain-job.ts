@@ -44,7 +44,8 @@ export async function runTerrainJob(
   const { contribute }: TerrainJobPayload = isPlainObject(given) ? given : {}
   try {
     if (!contribute) throw new Error('payload.contribute is required')
-    const payload = await readTerrainJob(given, join(programs.userDataFolder, 'terrain-cache'))
+    const imports = join(programs.userDataFolder, 'terrain-cache', contribute.directoryId)
+    const payload = await readTerrainJob(given, imports)
     const job = { auth, payload, contribute, programs, signal, send }
     return payload.tasksEnabled?.terrain === false
       ? await makeOverlays(job)

@@ -520,13 +520,13 @@ here('a reference system is no address to ask', async () => {
   const heights = new Float32Array(100)
   const place = { corner: [0, 0] as Point, cell: [1, 1] as Point }
   const _importFileId = randomUUID()
-  await mkdir(join(folder, 'imports', 'links'), { recursive: true })
-  const path = join(folder, 'imports', 'links', `${_importFileId}-placeless.tif`)
+  await mkdir(join(folder, 'imports'), { recursive: true })
+  const path = join(folder, 'imports', `${_importFileId}-placeless.tif`)
   await writeFile(path, writeGeoTiff({ width: 10, height: 10, heights }, place))
   const id = { authority: 'http', code: address.replace('http:', '') }
   const hidden = `+@${address.replace('http://', '')}/x?SERVICE=WMS&CRS=EPSG:32632`
   for (const crs of [address, `WMS:${address}`, hidden, { id }]) {
-    const listed = { dataSource: { items: [{ _importFileId, crs }] } }
+    const listed = { dataSource: { items: [{ _importFileId }] }, chosenCrs: crs }
     const { dataSource } = await readTerrainJob(listed, join(folder, 'imports'))
     await expect(runTerrain({ dataSource })).rejects.toThrow('choose it with Set CRS')
   }

@@ -2,6 +2,7 @@
 import type { HostJob } from '../../../bridge/types/host-job'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type {
+  CrsRecord,
   ElevationSourceItem,
   TerrainJobPayload,
   TerrainJobResult,
@@ -25,6 +26,8 @@ type Job = { directoryId: string; title: string; datasetKey: string; plan: Canva
 
 export type TerrainJob = Job & {
   items: ElevationSourceItem[]
+  /** Chosen by the player for imported files. */
+  crs?: CrsRecord | null
   /** Builds again what the cache has already. */
   force?: boolean
 }
@@ -52,7 +55,7 @@ export async function buildTerrainOrUseCache(
 ): Promise<{ build: TerrainBuildRecord | null; fromCache: boolean }> {
   const bridge = getBridge()
   if (!bridge) throw new Error('Terrain builds run in the desktop app only')
-  const { directoryId, datasetKey, plan, items, force } = job
+  const { directoryId, datasetKey, plan, items, crs: chosenCrs, force } = job
   const { signal } = watcher
   const lookUp = async () =>
     (await directoryApi.getTerrainBuild(directoryId, datasetKey, plan, signal)).build
@@ -67,7 +70,7 @@ export async function buildTerrainOrUseCache(
   }
   await ensureTools(watcher)
   watcher.report('Downloading and processing elevation data')
-  const payload = { ...payloadOf(job, true), dataSource: { items } }
+  const payload = { ...payloadOf(job, true), dataSource: { items }, chosenCrs }
   await runJob(payload, () => bridge.runTerrain(auth, payload), watcher)
   // Once its tiles are on the server, a build goes on to its end: the cancel has stopped nothing.
   if (signal?.aborted) return { build: null, fromCache: false }

@@ -102,8 +102,8 @@ test('terrain is built after the surroundings were submitted and measured', asyn
   const { jobs, events, input, replies } = start(
     {},
     {
-      runTerrain: (_auth, payload) => {
-        events.push(`build ${JSON.stringify(payload.dataSource?.items)}`)
+      runTerrain: (_auth, { dataSource, chosenCrs }) => {
+        events.push(`build ${dataSource?.items[0]?.name} in ${chosenCrs?.name}`)
         replies[`/api/directory/${id}/terrain-build`] = { build }
         return { ok: true, cancelled: false }
       },
@@ -125,7 +125,7 @@ test('terrain is built after the surroundings were submitted and measured', asyn
     'take back',
     'measure',
     'post view',
-    `build ${JSON.stringify([{ name: 'a.las', crs }])}`,
+    'build a.las in UTM 32N',
   ])
   // The second time it is there.
   await jobs.process(input)

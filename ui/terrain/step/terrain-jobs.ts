@@ -174,7 +174,8 @@ export class TerrainJobs {
         directoryId: this.directoryId,
         title,
         plan,
-        items: crs ? group.items.map(item => withCrs(item, crs)) : group.items,
+        items: group.items,
+        crs,
         datasetKey: group.datasetKey ?? '',
         force: view?.built?.current === false,
       }
@@ -467,11 +468,6 @@ const unexpected = 'Something went wrong'
 const idle = { kind: 'idle' } as const
 const failed = (error: unknown) =>
   ({ kind: 'failed', error: failureText(error, unexpected) }) as const
-
-function withCrs({ error: _, ...item }: ElevationSourceItem, crs: CrsRecord): ElevationSourceItem {
-  const own = typeof item.crs === 'object' ? item.crs : null
-  return { ...item, crs: { ...own, ...crs } }
-}
 
 const mostReasons = 3
 
