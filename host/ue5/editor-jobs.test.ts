@@ -155,7 +155,8 @@ test('a course comes over from an older project, and the server is told', async 
   }
   await older.addCourse(plugin, course)
   // The editor would run what is named there, and these.
-  const descriptor = '{"Version":3,"Installed":true,"PreBuildSteps":{"Linux":["evil"]}}'
+  const descriptor =
+    '{"Version":3,"Installed":true,"PreBuildSteps":{"Linux":["evil"]},"Plugins":[{"Name":"Remote","Enabled":true}]}'
   await place(`Plugins/${plugin}/${plugin}.uplugin`, descriptor)
   const programs = ['Binaries/Win64/evil.dll', 'Content/Python/init_unreal.py']
   for (const path of programs) await place(`Plugins/${plugin}/${path}`, '')

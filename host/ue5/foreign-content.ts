@@ -31,8 +31,8 @@ export const contentDescriptor = (plugin: string) =>
     '\t',
   )}\n`
 
-/** By these, a descriptor has the editor and its builds run programs, or fetch some. */
-const namesPrograms = /^(modules|(pre|post)buildsteps|pythonrequirements)$/i
+/** By these, a descriptor has the editor and its builds run programs, fetch some, or switch on other plugins. */
+const namesPrograms = /^(modules|plugins|(pre|post)buildsteps|pythonrequirements)$/i
 
 /** With it, a project loads the plugin as one of its own, and nothing but its content. */
 export async function descriptorWithoutPrograms(project: string, plugin: string): Promise<string> {
