@@ -1,8 +1,10 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { openFolderText } from '../files/claim-folder'
 import { dropLink } from '../files/drop-link'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
+import { findOpenFolder } from '../files/open-folder'
 import { courseDefinitionName } from './course-definition'
 import { decodeTextFile } from './decode-text-file'
 
@@ -20,6 +22,8 @@ export async function makePlaceAside(parentFolder: string): Promise<string> {
   const aside = join(parentFolder, asideName)
   await dropLink(aside)
   await mkdir(aside, { recursive: true })
+  const open = await findOpenFolder(aside)
+  if (open) throw new Error(openFolderText(open))
   return mkdtemp(join(aside, 'course-'))
 }
 
@@ -27,6 +31,8 @@ export async function makePlaceAside(parentFolder: string): Promise<string> {
 export async function settleAside(parentFolder: string) {
   const aside = join(parentFolder, asideName)
   await dropLink(aside)
+  // Others could exchange what lies there for a link to anything, just when it is removed.
+  if (await findOpenFolder(aside)) return
   for (const name of await readdir(aside).catch(() => [])) {
     const place = join(aside, name)
     const replaced = join(place, 'replaced')

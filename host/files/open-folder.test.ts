@@ -5,13 +5,13 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { findOpenFolder } from './open-folder'
 
 let isGroupShared = false
-let mounts: string[] = []
+let mounts: [root: string, at: string][] = []
 vi.mock('./other-people', () => ({
   otherPeople: async () => ({ areHere: true, mayBeIn: () => isGroupShared }),
 }))
 
 vi.mock('./read-table', () => ({
-  readTable: async () => mounts.map(folder => ['21', '20', '8:1', '/', folder]),
+  readTable: async () => mounts.map(([root, at]) => ['21', '20', '8:1', root, at]),
 }))
 
 interface Case {
@@ -19,8 +19,9 @@ interface Case {
   /** Folders with their rights, links with where they lead, and the last is the place. */
   way: Record<string, number | string>
   isGroupShared?: boolean
-  /** A folder whose disk appears in another place, too. */
+  /** A folder that is there under another path, too, with all of its disk or alone. */
   seenTwice?: string
+  isDisk?: boolean
   /** What the access list of the first folder says. */
   list?: string
   open?: string
@@ -47,7 +48,14 @@ const cases: Case[] = [
     what: 'one that is also seen elsewhere',
     way: { home: 0o700, 'home/disk': 0o777 },
     seenTwice: 'home/disk',
+    isDisk: true,
     open: 'home/disk',
+  },
+  {
+    what: 'a folder of a closed home that is also shared',
+    way: { home: 0o700, 'home/games': 0o777 },
+    seenTwice: 'home/games',
+    open: 'home/games',
   },
   {
     what: 'a link to a folder in which another link leads on',
@@ -75,7 +83,9 @@ test.skipIf(process.platform === 'win32').each(cases)(
     onTestFinished(() => rm(root, { recursive: true }))
     await chmod(root, 0o755)
     isGroupShared = given.isGroupShared ?? false
-    mounts = given.seenTwice ? [join(root, given.seenTwice), '/srv/disk'] : []
+    const { seenTwice, isDisk } = given
+    const [ofDisk, at] = isDisk ? ['/', join(root, seenTwice!)] : [`/${seenTwice}`, root]
+    mounts = [['/', at], ...(seenTwice ? ([[ofDisk, '/srv/disk']] as typeof mounts) : [])]
     for (const [path, made] of Object.entries(way)) {
       if (typeof made === 'string') {
         await symlink(made, join(root, path))

@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs'
 import { lstat, readlink, realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { dirname, isAbsolute, join } from 'node:path'
+import { dirname, isAbsolute, join, relative } from 'node:path'
 import { exists } from './exists'
 import { otherPeople } from './other-people'
 import { readTable } from './read-table'
@@ -62,11 +62,17 @@ async function* stepsTo(place: string): AsyncGenerator<{ at: string; found: Stat
   }
 }
 
-/** Where a disk appears that is also seen elsewhere: others may get there without passing the folders above. */
+/** Folders that also appear elsewhere: others may get there without passing those above. */
 async function foldersSeenTwice(): Promise<string[]> {
-  const mounts = await readTable('/proc/self/mountinfo', ' ')
-  const disks = mounts.map(([, , disk]) => disk)
-  return mounts
-    .filter((_, index) => disks.indexOf(disks[index]) !== disks.lastIndexOf(disks[index]))
-    .map(([, , , , folder = '']) => folder.replaceAll('\\040', ' '))
+  const lines = await readTable('/proc/self/mountinfo', ' ')
+  const mounts = lines.map(([, , disk, ...places]) => {
+    const [root = '', at = ''] = places.map(place => place.replaceAll('\\040', ' '))
+    return { disk, root, at }
+  })
+  return mounts.flatMap(mount =>
+    mounts
+      .filter(other => other !== mount && other.disk === mount.disk)
+      .filter(({ root }) => root === mount.root || resolveInside(mount.root, root))
+      .map(({ root }) => join(mount.at, relative(mount.root, root))),
+  )
 }

@@ -18,14 +18,15 @@ async function computer(users: string[], groups: string[] = []) {
 const own = `ann:x:${ann}:70::/home/ann:/bin/sh`
 const sync = 'sync:x:5:60::/:/bin/sync'
 const machines = 'machines:x:64055:60::/var/lib:/usr/sbin/nologin'
+const guest = 'guest:x:4001:81::/srv:/usr/sbin/nologin'
 const ben = 'ben:x:4000:80::/home/ben:/bin/sh'
 
 const isWindows = process.platform === 'win32'
 
 test.skipIf(isWindows)('a player is alone only where that is certain', async () => {
-  const lists = [[own, sync, machines], [own, ben], [sync], []]
+  const lists = [[own, sync, machines], [own, ben], [own, guest], [sync], []]
   const computers = await Promise.all(lists.map(users => computer(users)))
-  expect(computers.map(({ areHere }) => areHere)).toEqual([false, true, true, true])
+  expect(computers.map(({ areHere }) => areHere)).toEqual([false, true, true, true, true])
 })
 
 test.skipIf(isWindows).each([

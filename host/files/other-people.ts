@@ -10,10 +10,9 @@ export async function otherPeople(root = '/') {
   const groups = await readTable(join(root, 'etc/group'), ':')
   const player = String(process.getuid?.())
   const firstPerson = process.platform === 'darwin' ? 501 : 1000
-  const others = users.filter(([, , id, , , , shell = '']) => {
-    const isPerson = Number(id) >= firstPerson && !/(nologin|false)$/.test(shell)
-    return isPerson && id !== player
-  })
+  // Who has no shell may still come over the network, to share files. Those from 60,000 on are services, too.
+  const isPerson = (id: number) => id >= firstPerson && (id < 60_000 || id > 65_535)
+  const others = users.filter(([, , id]) => isPerson(Number(id)) && id !== player)
   const known = users.filter(user => !others.includes(user)).map(([name]) => name)
   return {
     // A player who isn't listed has an account in a network, and so may others.

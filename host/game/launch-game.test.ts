@@ -242,8 +242,11 @@ test.skipIf(process.platform === 'win32')(
     await chmod(game.root, 0o777)
     expect((await game.call('launchGame')).error).toContain(`what is in ${game.root},`)
 
-    const moved = await testGame({ entrypoint: 'Moved/TeskGolf.cjs' })
-    await game.place(join(game.root, 'disk/TeskGolf.cjs'), '')
+    const moved = await testGame()
+    const files = [{ path: 'Moved/courses.pak', size: 0, sha256: 'a' }]
+    const manifest = JSON.stringify({ version: 'v1', entrypoint: 'TeskGolf.cjs', files })
+    await moved.place(join(moved.gameDir, '.qzmanifest.json'), manifest)
+    await game.place(join(game.root, 'disk/courses.pak'), '')
     await symlink(join(game.root, 'disk'), join(moved.gameDir, 'Moved'))
     expect((await moved.call('launchGame')).error).toContain(`what is in ${game.root},`)
 

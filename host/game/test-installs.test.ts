@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { expect, onTestFinished, test } from 'vitest'
@@ -11,6 +11,9 @@ const here = gamePlatformName()
 const elsewhere = here === 'Mac' ? 'Windows' : 'Mac'
 
 const definition = (course: object) => JSON.stringify({ courseDefinition: course })
+
+const settle = ({ savedDir }: { savedDir: string }) =>
+  settleTestInstalls({ ok: true, savedDir, projectName: '', target: 'installed' })
 
 test('a course is tried out under a new name in place of every earlier copy', async () => {
   const game = await testGame()
@@ -138,14 +141,24 @@ test.each([
   await game.place(join(isInPlace ? join(courses, 'New') : join(place, 'new'), 'a.pak'), 'new')
   await game.place(join(place, 'replaced/Oak/a.pak'), 'old')
   await game.place(join(place, 'replaced/Elm/a.pak'), 'old')
-  await settleTestInstalls({
-    ok: true,
-    savedDir: game.savedDir,
-    projectName: '',
-    target: 'installed',
-  })
+  await settle(game)
   expect((await readdir(courses)).sort()).toEqual(stands)
 })
+
+test.skipIf(process.platform === 'win32')(
+  'nothing is removed where others could exchange it meanwhile',
+  async () => {
+    const game = await testGame()
+    const courses = join(game.root, 'disk')
+    await game.place(join(courses, '.installing/course-x/a.pak'), '')
+    await chmod(courses, 0o777)
+    await mkdir(game.savedDir, { recursive: true })
+    await symlink(courses, join(game.savedDir, 'DownloadedCourses'))
+    await chmod(game.root, 0o755)
+    await settle(game)
+    expect(await readdir(join(courses, '.installing/course-x'))).toEqual(['a.pak'])
+  },
+)
 
 test
   .skipIf(process.platform === 'win32')
@@ -162,12 +175,7 @@ test
     if (link.endsWith('replaced')) await game.place(join(courses, link, '../new/a.pak'), '')
     await mkdir(join(courses, link, '..'), { recursive: true })
     await symlink(photos, join(courses, link))
-    await settleTestInstalls({
-      ok: true,
-      savedDir: game.savedDir,
-      projectName: '',
-      target: 'installed',
-    })
+    await settle(game)
     expect(await readdir(photos, { recursive: true })).toEqual(before)
     expect(await readdir(courses)).toEqual([])
   },

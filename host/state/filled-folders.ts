@@ -1,6 +1,11 @@
+import { lstat } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { LauncherSettings } from '../../bridge/types/settings'
 import { openFolderText } from '../files/claim-folder'
 import { findOpenFolder } from '../files/open-folder'
+import { readInstalledManifest } from '../sync/install-folder'
+import { installedPath } from '../sync/installed-path'
+import { foldersOf } from '../sync/path-conflicts'
 import type { SettingsStore } from './settings'
 
 /**
@@ -12,18 +17,27 @@ export const isFilledHere = ({ filledFolders }: LauncherSettings, installDir: st
 
 /**
  * What to tell a player if others may have exchanged a program in an install folder since this launcher filled it.
- * Nothing there is believed then until the next sync. Players move parts of the game to other disks, so the way goes to
- * the program itself.
+ * Nothing there is believed then until the next sync.
  */
 export async function doubtIfOpen(
   settings: SettingsStore,
   installDir: string,
   program = installDir,
 ): Promise<string | undefined> {
-  const open = await findOpenFolder(program)
+  const places = [program, ...(await movedParts(installDir))]
+  const open = (await Promise.all(places.map(place => findOpenFolder(place)))).find(Boolean)
   if (!open) return undefined
   const { filledFolders } = await settings.getSettings()
   const sound = filledFolders.filter(folder => folder !== installDir)
   await settings.saveSettings({ filledFolders: sound })
   return openFolderText(open)
+}
+
+/** Players move folders of the game to other disks, and leave links to them. */
+async function movedParts(installDir: string): Promise<string[]> {
+  const files = (await readInstalledManifest(installDir))?.files ?? []
+  const folders = [...new Set(files.flatMap(({ path }) => [...foldersOf(installedPath(path))]))]
+  const places = folders.map(folder => join(installDir, folder))
+  const found = await Promise.all(places.map(place => lstat(place).catch(() => undefined)))
+  return places.filter((_, index) => found[index]?.isSymbolicLink())
 }

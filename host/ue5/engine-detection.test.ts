@@ -1,7 +1,8 @@
 import { chown, mkdir, mkdtemp, rename, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { editorExecutablePath } from './editor'
 import { detectUnrealEngine, resolveEngineRoot } from './engine-detection'
 
 async function engine(build: object | string): Promise<string> {
@@ -9,6 +10,9 @@ async function engine(build: object | string): Promise<string> {
   await mkdir(join(root, 'Engine', 'Build'), { recursive: true })
   const text = typeof build === 'string' ? build : JSON.stringify(build)
   await writeFile(join(root, 'Engine', 'Build', 'Build.version'), text)
+  const editor = editorExecutablePath(root)
+  await mkdir(dirname(editor), { recursive: true })
+  await writeFile(editor, '')
   return root
 }
 
@@ -43,7 +47,7 @@ test.runIf(process.getuid?.() === 0)(
       found: true,
       source: 'default',
     })
-    for (const theirs of [folder, place]) {
+    for (const theirs of [dirname(editorExecutablePath(folder)), folder, place]) {
       await chown(theirs, 65_534, 65_534)
       expect(await detectUnrealEngine(undefined, false)).toMatchObject({ found: false })
       expect(await detectUnrealEngine(folder, false)).toMatchObject({ found: true })

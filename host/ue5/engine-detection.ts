@@ -4,6 +4,7 @@ import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/requ
 import type { EngineDetection } from '../../bridge/types/ue5'
 import { areOpenToOthers } from '../files/open-folder'
 import type { HostContext } from '../host-context'
+import { editorExecutablePath } from './editor'
 import { engineCandidates } from './engine-candidates'
 
 export interface EngineIdentity {
@@ -45,7 +46,7 @@ export async function searchEngineCandidates(override?: string): Promise<EngineD
     const key = process.platform === 'win32' ? folder.toLowerCase() : folder
     if (tried.has(key)) continue
     const identity = await readEngineBuildVersion(folder)
-    if (identity && isFound && (await areOpenToOthers([folder]))[0]) {
+    if (identity && isFound && (await areOpenToOthers([editorExecutablePath(folder)]))[0]) {
       console.warn(`[ue5] other users could change ${folder}, which is left out until it is chosen`)
       continue
     }

@@ -43,7 +43,8 @@ def open_world_heights(west, south, east, north):
             own_lon = (lon + 180) % 360 - 180
             address = raster_address(own_lon, lat)
             try:
-                raster = gdal.Open(address)
+                flags = gdal.OF_RASTER | gdal.OF_VERBOSE_ERROR
+                raster = gdal.OpenEx(address, flags, allowed_drivers=["GTiff"])
             except RuntimeError as error:
                 # The open sea has no raster; any other failure is one.
                 if not any(text in str(error) for text in ("code: 404", "not exist", "No such file")):

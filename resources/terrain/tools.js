@@ -16,6 +16,8 @@ const environment = {
   // They need only files of this machine, but would ask any address that a stranger's survey names. None is reached
   // by way of port 0.
   GDAL_HTTP_PROXY: '127.0.0.1:0',
+  // A survey may name a folder as this driver's cache, which it then clears of old files.
+  GDAL_SKIP: 'WMS',
 }
 
 let repair
