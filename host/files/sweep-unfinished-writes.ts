@@ -1,6 +1,7 @@
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isAlive } from '../processes/is-alive'
+import { findOpenFolder } from './open-folder'
 
 /**
  * Deletes the folder's temporary files and folders, named `….<process>….tmp` or `.part`, whose
@@ -10,6 +11,8 @@ export async function sweepUnfinishedWrites(folder: string, ofNames = /^/): Prom
   for (const name of await readdir(folder).catch(() => [])) {
     const pid = /\.(\d+)([.-]\d+)?\.(?:tmp|part)$/.exec(name)?.[1]
     if (!pid || !ofNames.test(name) || isAlive(Number(pid))) continue
+    // Others could exchange the folder for a link to another just then.
+    if (await findOpenFolder(folder)) return
     await rm(join(folder, name), { recursive: true, force: true }).catch(() => {})
   }
 }

@@ -33,11 +33,12 @@ export async function doubtIfOpen(
   return openFolderText(open)
 }
 
-/** Players move folders of the game to other disks, and leave links to them. */
+/** Players move parts of the game to other disks, and leave links to them. */
 async function movedParts(installDir: string): Promise<string[]> {
   const files = (await readInstalledManifest(installDir))?.files ?? []
-  const folders = [...new Set(files.flatMap(({ path }) => [...foldersOf(installedPath(path))]))]
-  const places = folders.map(folder => join(installDir, folder))
+  const paths = files.map(({ path }) => installedPath(path))
+  const parts = new Set(paths.flatMap(path => [path, ...foldersOf(path)]))
+  const places = [...parts].map(part => join(installDir, part))
   const found = await Promise.all(places.map(place => lstat(place).catch(() => undefined)))
   return places.filter((_, index) => found[index]?.isSymbolicLink())
 }

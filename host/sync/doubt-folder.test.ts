@@ -1,5 +1,15 @@
 import { createHash } from 'node:crypto'
-import { chown, mkdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import {
+  chown,
+  link,
+  mkdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { readBuildConfig } from '../../bridge/build-config'
@@ -60,6 +70,11 @@ test('a game that somebody else has put together is looked over before it is pla
   await place('libm.so.6', 'bad')
   await place('Paks/evil_P.pak', 'bad')
   await place('notes.txt', 'mine')
+  // Whoever handed it out can still change what these lead to.
+  const theirs = ['a.pak', 'same.pak'].map(name => join(folder, name))
+  await link(join(games, 'TeskGolf/same.pak'), theirs[1]!)
+  await rename(join(games, 'TeskGolf/a.pak'), theirs[0]!)
+  await symlink(theirs[0]!, join(games, 'TeskGolf/a.pak'))
 
   // Its own records tell of a file that a link leads to.
   const home = join(folder, 'home')
@@ -81,8 +96,9 @@ test('a game that somebody else has put together is looked over before it is pla
   const latest = { 'Game.sh': 'run', ...newer }
   await feed.publish({ version: '2', entrypoint, content: latest, chunkSize })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  expect(await call('syncGame')).toMatchObject({ ok: true, bytesDownloaded: 3 + 2 * chunkSize })
+  expect(await call('syncGame')).toMatchObject({ ok: true, bytesDownloaded: 3 + 5 * chunkSize })
   expect(await call('getGameInstallState')).toMatchObject({ installed: true })
+  for (const file of theirs) await writeFile(file, 'bad')
   expect(await readTree(join(games, 'TeskGolf'))).toEqual({
     ...textTree(latest),
     'libm.so.6.yours': 'bad',

@@ -1,4 +1,4 @@
-import { readdir, realpath, rm } from 'node:fs/promises'
+import { lstat, readdir, realpath, rm } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import { addTo } from '../../course/basics/add-to'
 import { exists } from '../files/exists'
@@ -76,8 +76,12 @@ export async function clearDoubts(
   for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
     const place = join(entry.parentPath, entry.name)
     const path = relative(installDir, place).replaceAll(sep, '/')
-    const isLoadable = entry.isSymbolicLink() || (entry.isFile() && isLoaded.test(entry.name))
-    if (!isLoadable || own.has(foldedPath(path))) continue
+    // Somebody else could still change what is in a file that has another name, too.
+    const isShared = entry.isSymbolicLink()
+      ? !folders.has(path)
+      : entry.isFile() && (await lstat(place)).nlink > 1
+    const isStray = entry.isFile() && isLoaded.test(entry.name) && !own.has(foldedPath(path))
+    if (!isShared && !isStray) continue
     const suffix = (await keepBeside(place)).slice(place.length)
     if (added[path]) added[path + suffix] = added[path]
   }
