@@ -222,6 +222,8 @@ function writeStartScript() {
 # Starts the version that is named in "current"; updates rewrite that file.
 # Should its program be missing, another version starts, and fetches the update again.
 case $0 in /*) script=$0 ;; *) script=$PWD/$0 ;; esac
+# A shell that was told to run it has found it in the PATH.
+[ -f "$script" ] || script=$(command -v -- "$0")
 while [ -L "$script" ]; do
   link=$(readlink "$script")
   case $link in /*) script=$link ;; *) script=\${script%/*}/$link ;; esac

@@ -90,8 +90,9 @@ export const plantGestures: Record<string, Gesture> = {
     step.drag(plant!.x + east, plant!.y + south, plant!)
   }),
   'resize plants': ofPlants((step, pick) => step.resize(pick([3, 8]))),
+  // No course's look gives these: a species that a tree seems to have already would be set, and not show.
   'change the species': ofPlants((step, pick) =>
-    step.retype(pick(['Tree_Red_Oak', 'Tree_Loblolly_Pine', null])),
+    step.retype(pick(['Tree_Dead_Pine', 'Tree_European_Aspen', null])),
   ),
   'copy plants': ofPlants(step => step.duplicate()),
   'remove plants': ofPlants(step => step.remove()),

@@ -23,5 +23,12 @@ test.skipIf(process.platform === 'win32')(
     }
     expect(await readdir(temporary, { recursive: true })).toEqual(['shared', 'shared/other'])
     await removeLeftSockets(folder)
+
+    // Somebody else's link in its place leads to another browser's.
+    await writeFile(join(temporary, 'shared/SingletonSocket'), '')
+    await symlink(join(temporary, 'shared'), join(temporary, 'left'))
+    await symlink(join(temporary, 'left/SingletonSocket'), join(folder, 'SingletonSocket'))
+    await removeLeftSockets(folder)
+    expect(await readdir(join(temporary, 'shared'))).toContain('SingletonSocket')
   },
 )

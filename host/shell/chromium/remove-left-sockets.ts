@@ -1,4 +1,4 @@
-import { readlink, rmdir, unlink } from 'node:fs/promises'
+import { lstat, readlink, rmdir, unlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
 /**
@@ -10,6 +10,8 @@ export async function removeLeftSockets(profile: string): Promise<void> {
   const socket = await readlink(link).catch(() => null)
   if (!socket) return
   const folder = dirname(socket)
+  // Once the system has cleared it away, somebody else may have put a link there.
+  if (!(await lstat(folder).catch(() => null))?.isDirectory()) return
   const left = [socket, join(folder, 'SingletonCookie'), link]
   for (const path of left) await unlink(path).catch(() => {})
   // Fails, as it should, when anything else is in there.

@@ -36,8 +36,11 @@ export async function registerLinkScheme(
   // Links go on to start what lies there, also when this launcher doesn't any more.
   if (await findOpenFolder(command[0]!, { onceGone: true })) return
 
-  const quoted = command.map(
-    part => `"${part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')}"`,
+  // Where no desktop opens links, a script does, for which quotes are a part of the path.
+  const quoted = command.map(part =>
+    /^[\w./+-]+$/.test(part)
+      ? part
+      : `"${part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')}"`,
   )
   await mkdir(folder, privateFolder)
   await writeFile(
