@@ -2,7 +2,7 @@
 
 import { isPair, isPlainObject } from '../../../course/catalogs/json-value'
 import { isGroundSetting } from '../../../course/catalogs/surfaces/ground-settings'
-import { sameJson } from '../../../course/draft/changes/canonical-value'
+import { canonicalJson } from '../../../course/draft/changes/canonical-json'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { State } from '../state'
 import { type Course, yardageRowId } from '../world/course/course'
@@ -96,8 +96,7 @@ export function findConflicts(
   }
   return records.flatMap((made, index) => {
     if (made.some(({ table }) => table === 'clubs')) return []
-    const change = changes[index] as { from?: unknown; value?: unknown }
-    const { from = null, value } = change
+    const { from, value } = changes[index] as { from?: unknown; value?: unknown }
     const setting = settingOf(value)
     const against = made
       .flatMap(partsOf)
@@ -105,9 +104,7 @@ export function findConflicts(
       .find(found => found !== undefined)
     if (!against) return []
     const current = valueAfter(against)
-    // Two who want the same don't stand against each other.
-    const isMeant = ('value' in change ? [from, value] : [from]).some(one => sameJson(one, current))
-    return isMeant ? [] : [{ index, current }]
+    return canonicalJson(from ?? null) === canonicalJson(current) ? [] : [{ index, current }]
   })
 }
 
