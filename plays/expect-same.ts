@@ -19,6 +19,8 @@ const known: readonly RegExp[] = [
   /answered "(mine|some)", teeBox on hole \d+: new/,
   // Who has put a tee of the same name in its stead loses its boxes with the tee that others took off the card.
   /^read, with what others did, teeBox on hole \d+: gone/,
+  // An edge that both have drawn has one curve.
+  /^read, with what others did, \w+ polygon: curves/,
   // What was planted in an area, and went with it, stands again where others had removed the area before.
   /^answered "some", tree: new/,
   // One's house or stream may lie where another draws a lake.
