@@ -63,7 +63,9 @@ export const cardGestures: Record<string, Gesture> = {
   },
   'choose the club': (player, pick) => {
     const { course } = cardOf(player.studio).card
-    const value = pick([newClubRowId, playedCourse.club.id, neighbour.club.id])
+    // The stand-in asks nobody about two new clubs: the later one is the course's.
+    const others = [playedCourse.club.id, neighbour.club.id] as const
+    const value = player.isB ? pick(others) : pick([newClubRowId, ...others])
     type(player, { table: 'courses', rowId: course.id, field: 'clubId' }, value, course.clubId)
     const name = { table: 'clubs', rowId: newClubRowId, field: 'name' }
     if (value === newClubRowId) type(player, name, 'A new club')
