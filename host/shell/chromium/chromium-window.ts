@@ -243,10 +243,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
 
   /** The browser keeps answers by the path given here, so each address needs its own. */
   async #sendToHost(requestId: string, path: string, headers: Header[]): Promise<void> {
-    const { port, key } = this.setup.server
+    const { port, key, root } = this.setup.server
     await this.#call('Fetch.continueRequest', {
       requestId,
-      url: `http://127.0.0.1:${port}${path}`,
+      url: `http://127.0.0.1:${port}${root}${path}`,
       headers: [...headers, { name: keyHeader, value: key }],
     })
   }

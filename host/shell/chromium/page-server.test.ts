@@ -107,7 +107,7 @@ test('whoever lacks the key is turned away, whatever they send, and the launcher
     'Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==',
   ]
   const length = server.key.length
-  const clip = '/swing-clip.localhost/1'
+  const clip = `${server.root}/swing-clip.localhost/1`
 
   expect(await ask(clip, [])).toContain('403')
   expect(await ask(clip, [`x-launcher-key: ${'é'.repeat(length)}`])).toContain('403')
@@ -115,5 +115,8 @@ test('whoever lacks the key is turned away, whatever they send, and the launcher
   expect(await ask(`/bridge?key=${'%C3%A9'.repeat(length)}`, upgrade)).toContain('403')
   await ask('/bridge', upgrade, true)
   expect(await ask(clip, [`x-launcher-key: ${server.key}`])).toContain('200')
+  // Another start's address, under which a browser may have kept somebody else's answer.
+  const earlier = clip.replace(server.root, `/${'0'.repeat(32)}`)
+  expect(await ask(earlier, [`x-launcher-key: ${server.key}`])).toContain('403')
   expect(await ask(`/bridge?key=${server.key}`, upgrade)).toContain('101')
 })

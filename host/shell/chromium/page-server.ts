@@ -64,6 +64,8 @@ export interface PageServerOptions {
 export interface PageServer {
   port: number
   key: string
+  /** Stands before each path, and is another at each start. */
+  root: string
   bridgeAddress: string
   /** Every page that is connected now. */
   sendToAll(event: string, payload: unknown): void
@@ -78,17 +80,21 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     const bytes = Buffer.from(typeof given === 'string' ? given : '')
     return bytes.length === keyBytes.length && timingSafeEqual(bytes, keyBytes)
   }
+  // The browser keeps answers by their address. Whoever answers at this port once the host has died must not be heard
+  // at a later start.
+  const root = `/${randomBytes(16).toString('hex')}`
   const pages = new Set<SendToPage>()
   const sendToAll = (event: string, payload: unknown) => {
     for (const send of pages) send({ event, payload })
   }
 
   const server = createServer((request, response) => {
-    if (!knowsKey(request.headers[keyHeader])) {
+    const { url = '' } = request
+    if (!knowsKey(request.headers[keyHeader]) || !url.startsWith(root)) {
       response.writeHead(403).end()
       return
     }
-    answer(request, response, options).catch(error => {
+    answer(url.slice(root.length), request, response, options).catch(error => {
       if (response.headersSent) response.destroy()
       else response.writeHead(500, { 'Content-Type': 'text/plain' }).end(String(error.message))
     })
@@ -120,6 +126,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   return {
     port,
     key,
+    root,
     bridgeAddress: `ws://127.0.0.1:${port}/bridge?key=${key}`,
     sendToAll,
     async close() {
@@ -182,11 +189,11 @@ function connectPage(
 }
 
 async function answer(
+  requested: string,
   request: IncomingMessage,
   response: ServerResponse,
   options: PageServerOptions,
 ): Promise<void> {
-  const requested = request.url ?? '/'
   const headers = new Headers()
   for (const [name, value] of Object.entries(request.headers)) {
     if (typeof value === 'string' && !name.startsWith('x-launcher-')) headers.set(name, value)
