@@ -19,8 +19,13 @@ function ownThings(views: readonly Shown[]): readonly Shown[] {
     (key.startsWith('area:') ||
       areas.some(({ points }) => pointInRing(at!, points) || distanceToRing(at!, points) < 0.5))
   const planted = new Set([...all].filter(isPlanted).map(({ key }) => key))
+  // One that was moved out of its area goes by its new place after a submit.
+  const placeOf = ({ points: [at] }: Thing) => at?.map(value => value.toFixed(1)).join()
+  const places = new Set([...all].filter(({ key }) => planted.has(key)).map(placeOf))
   const own = views.map(things =>
-    things.filter(({ kind, key }) => !kind.startsWith('derived') && !planted.has(key)),
+    things.filter(thing =>
+      thing.kind === 'tree' ? !places.has(placeOf(thing)) : !thing.kind.startsWith('derived'),
+    ),
   )
   const ofCourse = own.map(things =>
     things.filter(({ kind }) => kind === 'the look' || kind === 'the ground'),
