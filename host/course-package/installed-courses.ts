@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { openFolderText } from '../files/claim-folder'
+import { requireClosed } from '../files/claim-folder'
 import { dropLink } from '../files/drop-link'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
@@ -22,8 +22,7 @@ export async function makePlaceAside(parentFolder: string): Promise<string> {
   const aside = join(parentFolder, asideName)
   await dropLink(aside)
   await mkdir(aside, { recursive: true })
-  const open = await findOpenFolder(aside)
-  if (open) throw new Error(openFolderText(open))
+  await requireClosed(aside)
   return mkdtemp(join(aside, 'course-'))
 }
 

@@ -16,6 +16,11 @@ export async function claimFolder(folder: string): Promise<void> {
   // Through somebody else's link, it could be any folder of this player's.
   const found = await findOpenFolder(folder)
   if (!found || found === (await realpath(folder))) await chmod(folder, 0o700).catch(() => {})
+  await requireClosed(folder)
+}
+
+/** Fails where other people of this computer could exchange what is in a folder. */
+export async function requireClosed(folder: string): Promise<void> {
   const open = await findOpenFolder(folder)
   if (open) throw new Error(openFolderText(open))
 }

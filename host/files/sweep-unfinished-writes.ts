@@ -8,11 +8,14 @@ import { findOpenFolder } from './open-folder'
  * process has ended. In a folder that others use, too, say how the names begin.
  */
 export async function sweepUnfinishedWrites(folder: string, ofNames = /^/): Promise<void> {
-  for (const name of await readdir(folder).catch(() => [])) {
+  const names = await readdir(folder).catch(() => [])
+  const left = names.filter(name => {
     const pid = /\.(\d+)([.-]\d+)?\.(?:tmp|part)$/.exec(name)?.[1]
-    if (!pid || !ofNames.test(name) || isAlive(Number(pid))) continue
-    // Others could exchange the folder for a link to another just then.
-    if (await findOpenFolder(folder)) return
+    return pid && ofNames.test(name) && !isAlive(Number(pid))
+  })
+  // Others could exchange the folder for a link to another meanwhile.
+  if (left.length === 0 || (await findOpenFolder(folder))) return
+  for (const name of left) {
     await rm(join(folder, name), { recursive: true, force: true }).catch(() => {})
   }
 }
