@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import { exists } from '../files/exists'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
-import { doubtIfOpen } from '../state/filled-folders'
 import { exportsDir } from '../state/folders'
 import { courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
 import {
@@ -46,9 +45,7 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     if (!mapPath && !(await exists(projectFile))) {
       return { launched: false, error: 'Plotwright.uproject not found — sync the project first' }
     }
-    const breach = await doubtIfOpen(settings, folder)
-    if (breach) return { launched: false, error: breach }
-    return openInEditor(engine.enginePath, projectFile, mapPath)
+    return openInEditor(settings, engine.enginePath, projectFile, mapPath)
   }
 
   handlers.handle('launchPlotwright', () => openProject())

@@ -1,5 +1,5 @@
 /** What the editor project's scripts can do, with the markers they answer by. */
-import { join, resolve } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { exists } from '../files/exists'
 import type { HostContext } from '../host-context'
 import { doubtIfOpen } from '../state/filled-folders'
@@ -96,7 +96,7 @@ export interface JobOptions {
 
 /** Fails with the script's own words. Arguments must be free of white space. */
 export async function runEditorJob<Name extends JobName>(
-  host: ScriptPlace,
+  host: EditorHost,
   name: Name,
   editor: EditorContext,
   scriptArguments: string[],
@@ -105,6 +105,8 @@ export async function runEditorJob<Name extends JobName>(
   const job: EditorJob<unknown> = editorJobs[name]
   const scriptPath = await locateEditorScript(host, job.script)
   if (!scriptPath) throw new Error(`${job.script} not found (Python tools not bundled)`)
+  const breach = await doubtIfOpen(host.settings, dirname(editor.projectFile))
+  if (breach) throw new Error(breach)
   const { ok, payload } = await runEditorPythonScript({
     ...editor,
     ...options,
@@ -118,10 +120,10 @@ export async function runEditorJob<Name extends JobName>(
   return job.read(payload) as Answer<Name>
 }
 
-type ScriptPlace = Pick<HostContext, 'identity' | 'resourcesFolder' | 'userDataFolder'>
+type EditorHost = Pick<HostContext, 'identity' | 'resourcesFolder' | 'userDataFolder' | 'settings'>
 
 async function locateEditorScript(
-  { identity, resourcesFolder }: ScriptPlace,
+  { identity, resourcesFolder }: EditorHost,
   script: string,
 ): Promise<string | undefined> {
   const ofWorkTree = resolve('..', 'Tools', 'UE5Python')
@@ -147,8 +149,6 @@ export async function editorContext(
   if (!(await exists(projectFile))) {
     throw new Error('Plotwright project not found — sync the project first')
   }
-  const breach = await doubtIfOpen(host.settings, installDir)
-  if (breach) throw new Error(breach)
   const logPath = join(installDir, 'Saved', 'Logs', `${logName}.log`)
   return { engineRoot: engine.enginePath, projectFile, logPath }
 }

@@ -129,6 +129,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
         return { launched: false, error }
       }
       return await openInEditor(
+        host.settings,
         enginePath,
         join(installDir, projectFileName),
         courseMapPath(plugin),

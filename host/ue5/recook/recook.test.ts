@@ -1,14 +1,18 @@
 import { fork } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { build } from 'vite'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { RequestAnswer } from '../../../bridge/operations'
 import { createEditorProject, createEngine } from '../../../dev/stand-in-editor/create'
 import { courseId, editorWorld, plugin } from '../editor-world.fixture'
 import { noteWork } from '../work-in-projects'
 import { checkToolsBuildDate } from './pak-rebuild'
+
+vi.mock('../../files/other-people', () => ({
+  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
+}))
 
 type World = Awaited<ReturnType<typeof editorWorld>>
 
@@ -403,6 +407,13 @@ test('the source of a published version is fetched once and opened in its engine
   expect(await call('recookOpenSource', plugin, '5.8')).toEqual({ launched: true })
   const opened = join(engine.folder, 'opened.json')
   await expect.poll(() => readFile(opened, 'utf8').catch(() => '')).toContain('L_Pine_Hill')
+  if (process.platform !== 'win32') {
+    await chmod(world.root, 0o755)
+    await chmod(project.folder, 0o777)
+    const { error } = await call('recookOpenSource', plugin, '5.8')
+    expect(error).toContain(`what is in ${project.folder},`)
+    await chmod(project.folder, 0o700)
+  }
 
   await expect(call('restoreCourseSource', auth, courseId, versionId)).rejects.toThrow(
     `Plugin "${plugin}" is already present locally — nothing to restore.`,
