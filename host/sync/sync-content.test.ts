@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { link, mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { checkContentUpdate } from './check-content-update'
@@ -594,25 +594,31 @@ test('a damaged installed manifest never leads a deletion out of the folder', as
   expect(await readFile(outside, 'utf8')).toBe('mine')
 })
 
-test("links in somebody else's copy of the game lead no download to another file", async () => {
-  const bench = await syncBench()
-  const { folder, installDir } = bench
-  const thesis = join(folder, 'thesis.txt')
-  await writeFile(thesis, 'mine')
-  await bench.feed.publish({ version: '1', content: { 'Game.sh': 'run' } })
-  // Where the sync writes what it fetches, and what it has fetched.
-  const unfinished = `part-${createHash('sha256').update('run').digest('hex')}`
-  await mkdir(join(installDir, '.qzchunks'), { recursive: true })
-  for (const name of [
-    `${unfinished}.qztmp-${process.pid}`,
-    `.qzchunks/${unfinished}`,
-    `.qzmanifest.json.tmp-${process.pid}`,
-  ]) {
-    await symlink(thesis, join(installDir, name))
-  }
-  expect(await bench.sync()).toMatchObject({ ok: true })
-  expect(await readFile(thesis, 'utf8')).toBe('mine')
-})
+test.each([
+  { kind: 'links', make: symlink },
+  { kind: 'second names', make: link },
+])(
+  "$kind in somebody else's copy of the game lead no download to another file",
+  async ({ make }) => {
+    const bench = await syncBench()
+    const { folder, installDir } = bench
+    const thesis = join(folder, 'thesis.txt')
+    await writeFile(thesis, 'mine')
+    await bench.feed.publish({ version: '1', content: { 'Game.sh': 'run' } })
+    // Where the sync writes what it fetches, and what it has fetched.
+    const unfinished = `part-${createHash('sha256').update('run').digest('hex')}`
+    await mkdir(join(installDir, '.qzchunks'), { recursive: true })
+    for (const name of [
+      `${unfinished}.qztmp-${process.pid}`,
+      `.qzchunks/${unfinished}`,
+      `.qzmanifest.json.tmp-${process.pid}`,
+    ]) {
+      await make(thesis, join(installDir, name))
+    }
+    expect(await bench.sync()).toMatchObject({ ok: true })
+    expect(await readFile(thesis, 'utf8')).toBe('mine')
+  },
+)
 
 test("links in somebody else's copy of the game lead no deletion out of the folder", async () => {
   const bench = await syncBench()

@@ -1,5 +1,5 @@
 /** Packs a folder's files into a new zip on disk, whatever their number and size. */
-import { createReadStream } from 'node:fs'
+import { createReadStream, type Stats } from 'node:fs'
 import { open, readdir, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline as connect } from 'node:stream'
@@ -49,12 +49,23 @@ async function findFiles(
       for (const file of await findFiles(folder, skip, `${name}/`, [...around, place])) {
         found.push(file)
       }
-    } else if (facts.isFile()) found.push({ name, size: facts.size })
+    } else if (facts.isFile()) {
+      requireOneName(join(place, entry), facts)
+      found.push({ name, size: facts.size })
+    }
   }
   return found
 }
 
-/** Answers how many files went in; with none, no zip is written. Fails at links that lead out of the folder. */
+/** An archive can give any file of this player's a second name in the folder that it brings. */
+function requireOneName(path: string, { nlink }: Stats) {
+  if (nlink <= 1) return
+  throw new Error(
+    `${path} is also another file's name, and somebody else may have made it so. Put a copy in its place, then try again.`,
+  )
+}
+
+/** Answers how many files went in; with none, no zip is written. Fails at links and second names, which may stand for files outside the folder. */
 export async function packFolder(
   folder: string,
   zipPath: string,

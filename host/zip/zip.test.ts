@@ -1,4 +1,14 @@
-import { mkdir, mkdtemp, open, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import {
+  link,
+  mkdir,
+  mkdtemp,
+  open,
+  readFile,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
@@ -82,8 +92,12 @@ test('a folder is packed without what is to be left out', async () => {
   expect((await readZipDirectory(zip)).map(entry => entry.uncompressedSize).sort()).toContain(1)
   expect(await packFolder(source, join(folder, 'none.zip'), { skip: () => true })).toBe(0)
   // In a project of somebody else's, to what only this player can read.
-  await symlink(folder, join(source, 'Content', 'out'), 'junction')
+  const out = join(source, 'Content', 'out')
+  await symlink(folder, out, 'junction')
   await expect(packFolder(source, zip)).rejects.toThrow('leads out of')
+  await rm(out)
+  await link(zip, out)
+  await expect(packFolder(source, zip)).rejects.toThrow("also another file's name")
 })
 
 test('sizes are known by arithmetic alone', async () => {
