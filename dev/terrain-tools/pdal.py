@@ -41,8 +41,16 @@ class Cloud:
             user = data[at + 2 : at + 18].rstrip(b"\0")
             record, length = struct.unpack_from("<HH", data, at + 18)
             if user == b"LASF_Projection" and record == 2112:
-                self.wkt = data[at + 54 : at + 54 + length].rstrip(b"\0").decode()
+                self.wkt = as_wkt(data[at + 54 : at + 54 + length].rstrip(b"\0").decode())
             at += 54 + length
+
+
+def as_wkt(text):
+    """GDAL opens whatever a text may be the name of, as it does for the real program."""
+    if "[" in text:
+        return text
+    system = osr.SpatialReference()
+    return system.ExportToWkt() if system.SetFromUserInput(text) == 0 else ""
 
 
 def find_ground(cloud):

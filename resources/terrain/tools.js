@@ -13,9 +13,10 @@ const environment = {
   CPL_LOG_ERRORS: 'ON',
   // Else GDAL fills gaps by way of large files in the working folder, which may be the player's home.
   CPL_TMPDIR: process.env.TERRAIN_TMP_ROOT,
-  // They need only files of this machine, but would ask any address that a stranger's survey names. None is reached
-  // by way of port 0.
+  // They need only files of this machine, but would ask any address that a stranger's survey names, and send it any
+  // file. None is reached by way of port 0, and none may be opened like a file, which could name a way of its own.
   GDAL_HTTP_PROXY: '127.0.0.1:0',
+  CPL_VSIL_CURL_ALLOWED_FILENAME: 'none',
   // A survey may name a folder as this driver's cache, which it then clears of old files.
   GDAL_SKIP: 'WMS',
 }

@@ -444,6 +444,7 @@ here('a scan tells where files lie and what is wrong with the others', async () 
     await writeFile(join(folder, name), content)
     return join(folder, name)
   }
+  const sending = `/vsicurl?header_file=${folder}/text.tif&proxy=${address}&url=http://a.test/x`
   const naming = await writeSurvey('naming.tif')
   const program = `from osgeo import gdal
 raster = gdal.Open('${naming}', gdal.GA_Update)
@@ -470,6 +471,7 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     [await file('half.las', writeLas(points, 'EPSG:32632').subarray(0, -31)), 'It is damaged'],
     // The tools take an address there for one to ask for the reference system.
     [await file('asking.las', writeLas(points, `${address}/x`)), undefined],
+    [await file('sending.las', writeLas(points, sending)), undefined],
     [await file('text.laz', 'no points'), "It can't be read as a LAS or LAZ file"],
   ] as const
   const scanned = await scanFiles(cases.map(([filePath]) => filePath))
