@@ -69,6 +69,17 @@ const breaksOff: RequestListener = (_request, response) => {
   response.write('half', () => response.destroy())
 }
 
+test.each([
+  ['Pine Hill v2.zip', 'Pine Hill v2.zip'],
+  ['x/.bash_profile', 'bash_profile.zip'],
+  ['/home/ann/.config/autostart/x.desktop', 'x.zip'],
+  ['..', 'course.zip'],
+])('a download that its maker calls %s is offered as a package', async (name, offered) => {
+  const chooseSavePath = vi.fn(async () => null)
+  await downloadFileToDisk('', name, { chooseSavePath } as never)
+  expect(chooseSavePath).toHaveBeenCalledWith({ title: 'Save download', defaultName: offered })
+})
+
 test('a download replaces an earlier copy only once it is complete', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'downloads-'))
   const filePath = join(folder, 'course.zip')

@@ -1,5 +1,5 @@
 import { rm, stat } from 'node:fs/promises'
-import { dirname, normalize, resolve } from 'node:path'
+import { dirname, normalize, parse, resolve } from 'node:path'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
 import { errorMessage } from '../error-message'
 import { nameFolder } from '../files/folder-failure'
@@ -74,6 +74,12 @@ export async function deleteExportZip(path: unknown, folder: string): Promise<Op
   }
 }
 
+/**
+ * The name may be a stranger's, and the dialog opens in the player's home or wherever the name leads: as a program or
+ * as settings of the system, what is saved would soon run.
+ */
+const packageName = (name: string) => `${parse(name).name.replace(/^\.+/, '') || 'course'}.zip`
+
 export async function downloadFileToDisk(
   url: unknown,
   defaultName: unknown,
@@ -81,7 +87,7 @@ export async function downloadFileToDisk(
 ): Promise<DownloadFileResult> {
   const filePath = await shell.chooseSavePath({
     title: 'Save download',
-    defaultName: typeof defaultName === 'string' ? defaultName : '',
+    defaultName: packageName(String(defaultName)),
   })
   if (!filePath) return { ok: false, canceled: true }
   if (!isWebAddress(url)) {

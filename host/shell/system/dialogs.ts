@@ -1,6 +1,5 @@
 import { stat } from 'node:fs/promises'
 import { EOL, homedir } from 'node:os'
-import { basename } from 'node:path'
 import { type ProgramEnd, runProgram } from '../../processes/run-program'
 import type { DialogOptions, OpenFilesOptions } from '../desktop-shell'
 import { showWindowsDialog } from './windows-dialog'
@@ -205,9 +204,6 @@ const ofThisSystem =
 
 export const systemDialogs: SystemDialogs = {
   ...ofThisSystem,
-  // The name may be a stranger's, and the dialogs would open in any folder that it begins with.
-  chooseSavePath: ({ title, defaultName }) =>
-    ofThisSystem.chooseSavePath({ title, defaultName: basename(defaultName) }),
   async chooseFiles(options) {
     const paths = await ofThisSystem.chooseFiles(options)
     for (const path of paths) {
