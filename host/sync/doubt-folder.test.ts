@@ -68,6 +68,8 @@ test('a game that somebody else has put together is looked over before it is pla
   for (const [path, bytes] of Object.entries(content)) await place(path, bytes)
   await place('Game.sh', 'bad')
   await place('libm.so.6', 'bad')
+  await place('Binaries/CrashReporter', 'bad')
+  await place('new_p.pak', 'bad')
   await place('Paks/evil_P.pak', 'bad')
   await place('notes.txt', 'mine')
   // Whoever handed it out can still change what these lead to.
@@ -102,6 +104,8 @@ test('a game that somebody else has put together is looked over before it is pla
   expect(await readTree(join(games, 'TeskGolf'))).toEqual({
     ...textTree(latest),
     'libm.so.6.yours': 'bad',
+    'Binaries/CrashReporter.yours': 'bad',
+    'new_p.pak.yours': 'bad',
     'Paks/evil_P.pak.yours': 'bad',
     'notes.txt': 'mine',
   })

@@ -5,7 +5,6 @@ import { exists } from '../files/exists'
 import { requireInside } from '../files/require-inside'
 import { resolveInside } from '../files/resolve-inside'
 import { type ContentManifest, requireConfinedManifest } from './content-manifest'
-import { foldedPath } from './folded-path'
 import {
   doubtedVersion,
   readInstalledManifest,
@@ -55,8 +54,8 @@ export async function doubtFolder(installDir: string): Promise<void> {
 
 /**
  * Before the first sync writes there: players move parts of the game to other disks, but a link in somebody else's
- * folder may lead anywhere. And the game loads any library and package that lies there, so only its own keep their
- * names. Under the new ones, `earlier` still tells what the folder came with: the sync uses that, then deletes it.
+ * folder may lead anywhere. And the game loads any program, library and package that lies there, so only its own keep
+ * their names. Under the new ones, `earlier` still tells what the folder came with: the sync uses that, then deletes it.
  */
 export async function clearDoubts(
   installDir: string,
@@ -72,7 +71,7 @@ export async function clearDoubts(
   // The editor project has none, and holds the player's own courses.
   if (!entrypoint) return
   const { added = {} } = earlier
-  const own = new Set([...folders, ...paths].map(foldedPath))
+  const own = new Set(paths)
   for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
     const place = join(entry.parentPath, entry.name)
     const path = relative(installDir, place).replaceAll(sep, '/')
@@ -80,7 +79,7 @@ export async function clearDoubts(
     const isShared = entry.isSymbolicLink()
       ? !folders.has(path)
       : entry.isFile() && (await lstat(place)).nlink > 1
-    const isStray = entry.isFile() && isLoaded.test(entry.name) && !own.has(foldedPath(path))
+    const isStray = entry.isFile() && isLoaded.test(path) && !own.has(path)
     if (!isShared && !isStray) continue
     const suffix = (await keepBeside(place)).slice(place.length)
     if (added[path]) added[path + suffix] = added[path]
@@ -88,7 +87,7 @@ export async function clearDoubts(
   await writeSyncProgressFile(installDir, earlier)
 }
 
-const isLoaded = /\.(dll|dylib|so(\.[\d.]+)?|pak|utoc|ucas)$/i
+const isLoaded = /(^|\/)Binaries\/|\.(dll|dylib|so(\.[\d.]+)?|pak|utoc|ucas)$/i
 
 function isConfined(
   manifest: ContentManifest | null,
