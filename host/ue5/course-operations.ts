@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { exists } from '../files/exists'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
+import { doubtIfOpen } from '../state/filled-folders'
 import { exportsDir } from '../state/folders'
 import { courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
 import {
@@ -17,6 +18,7 @@ import { engineRequirementMessage, openInEditor, projectFileName } from './edito
 import { detectConfiguredEngine } from './engine-detection'
 import { listExportZips } from './export-zips'
 import { refuseInUse } from './files-in-use'
+import { ownProjectFolder } from './own-project-folder'
 
 /** The editor project's courses: what needs the files on this machine only. */
 export function registerCourses(handlers: HandlerTable, host: HostContext): void {
@@ -45,7 +47,9 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     if (!mapPath && !(await exists(projectFile))) {
       return { launched: false, error: 'Plotwright.uproject not found — sync the project first' }
     }
-    return openInEditor(settings, engine.enginePath, projectFile, mapPath)
+    const breach = await doubtIfOpen(settings, folder)
+    if (breach) return { launched: false, error: breach }
+    return openInEditor(engine.enginePath, projectFile, mapPath)
   }
 
   handlers.handle('launchPlotwright', () => openProject())
@@ -66,7 +70,7 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
 
   handlers.handle('listCourseVersions', (_caller, courseId) => versionsOf(courseId))
   handlers.handle('deleteCourseVersion', async (_caller, courseId, plugin) => {
-    const project = await projectFolder()
+    const project = await ownProjectFolder(settings)
     if (!project || !isText(courseId) || !isText(plugin) || !isCoursePlugin(plugin, courseId)) {
       throw new Error(`${plugin} is not a plugin of this course.`)
     }
@@ -90,10 +94,10 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     }
   })
   handlers.handle('removeCourseLocalFiles', async (_caller, courseId) => {
-    const current = await settings.getSettings()
-    if (!current.installDir || !isText(courseId)) return { removedPlugins: [], removedZips: 0 }
-    refuseInUse(host, await coursePluginsIn(current.installDir, courseId))
-    return removeCourseFiles(current.installDir, exportsDir(current), courseId)
+    const project = await ownProjectFolder(settings)
+    if (!project || !isText(courseId)) return { removedPlugins: [], removedZips: 0 }
+    refuseInUse(host, await coursePluginsIn(project, courseId))
+    return removeCourseFiles(project, exportsDir(await settings.getSettings()), courseId)
   })
   handlers.handle('listExports', async (_caller, courseId) =>
     listExportZips(

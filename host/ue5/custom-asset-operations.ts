@@ -1,4 +1,5 @@
 /** The player's own models in a course of the editor project, exported for the runtime course. */
+
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CustomAssetExportResult, CustomAssetManifest } from '../../bridge/types/ue5'
@@ -10,6 +11,7 @@ import type { HostContext } from '../host-context'
 import { isPluginName } from './course-plugin-name'
 import { assetExportOf, findPlugin } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
+import { ownProjectFolder } from './own-project-folder'
 
 const nothing: CustomAssetExportResult = {
   ok: false,
@@ -21,7 +23,7 @@ const nothing: CustomAssetExportResult = {
 export function registerCustomAssets(handlers: HandlerTable, host: HostContext): void {
   const folderOf = async (plugin: unknown) => {
     if (!isPluginName(plugin)) throw new Error(`Not a course plugin: ${plugin}`)
-    const { installDir } = await host.settings.getSettings()
+    const installDir = await ownProjectFolder(host.settings)
     return assetExportOf(installDir, plugin)
   }
   const readCustomAssetManifest = async (plugin: unknown): Promise<CustomAssetManifest | null> => {
@@ -30,7 +32,7 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
   }
 
   handlers.handle('exportCustomAssetsViaUe5', async (caller, plugin, canvasSizeM, force) => {
-    const { installDir } = await host.settings.getSettings()
+    const installDir = await ownProjectFolder(host.settings)
     if (!(await findPlugin(installDir, plugin))) {
       const error = "This course isn't in your Plotwright project on this machine"
       return { ...nothing, error }

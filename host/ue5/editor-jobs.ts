@@ -1,12 +1,13 @@
 /** What the editor project's scripts can do, with the markers they answer by. */
-import { dirname, join, resolve } from 'node:path'
+
+import { join, resolve } from 'node:path'
 import { exists } from '../files/exists'
 import type { HostContext } from '../host-context'
-import { doubtIfOpen } from '../state/filled-folders'
 import { engineRequirementMessage, projectFileName } from './editor'
 import type { ResultMarkers } from './editor-log'
 import { detectConfiguredEngine, isDevelopmentRun } from './engine-detection'
 import { type EditorContext, runEditorPythonScript } from './headless-editor'
+import { ownProjectFolder } from './own-project-folder'
 
 interface EditorJob<Answer> {
   script: string
@@ -96,7 +97,7 @@ export interface JobOptions {
 
 /** Fails with the script's own words. Arguments must be free of white space. */
 export async function runEditorJob<Name extends JobName>(
-  host: EditorHost,
+  host: ScriptPlace,
   name: Name,
   editor: EditorContext,
   scriptArguments: string[],
@@ -105,8 +106,6 @@ export async function runEditorJob<Name extends JobName>(
   const job: EditorJob<unknown> = editorJobs[name]
   const scriptPath = await locateEditorScript(host, job.script)
   if (!scriptPath) throw new Error(`${job.script} not found (Python tools not bundled)`)
-  const breach = await doubtIfOpen(host.settings, dirname(editor.projectFile))
-  if (breach) throw new Error(breach)
   const { ok, payload } = await runEditorPythonScript({
     ...editor,
     ...options,
@@ -120,10 +119,10 @@ export async function runEditorJob<Name extends JobName>(
   return job.read(payload) as Answer<Name>
 }
 
-type EditorHost = Pick<HostContext, 'identity' | 'resourcesFolder' | 'userDataFolder' | 'settings'>
+type ScriptPlace = Pick<HostContext, 'identity' | 'resourcesFolder' | 'userDataFolder'>
 
 async function locateEditorScript(
-  { identity, resourcesFolder }: EditorHost,
+  { identity, resourcesFolder }: ScriptPlace,
   script: string,
 ): Promise<string | undefined> {
   const ofWorkTree = resolve('..', 'Tools', 'UE5Python')
@@ -144,7 +143,7 @@ export async function editorContext(
 ): Promise<EditorContext> {
   const engine = await detectConfiguredEngine(host)
   if (!engine.found || !engine.enginePath) throw new Error(engineRequirementMessage(engine))
-  const { installDir } = await host.settings.getSettings()
+  const installDir = await ownProjectFolder(host.settings)
   const projectFile = join(installDir, projectFileName)
   if (!(await exists(projectFile))) {
     throw new Error('Plotwright project not found — sync the project first')

@@ -1,4 +1,4 @@
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import {
   engineDownloadPage,
   engineVersionText,
@@ -8,8 +8,6 @@ import type { EditorLaunchResult, EngineDetection } from '../../bridge/types/ue5
 import { errorMessage } from '../error-message'
 import { exists } from '../files/exists'
 import { startDetached } from '../shell/system/start-detached'
-import { doubtIfOpen } from '../state/filled-folders'
-import type { SettingsStore } from '../state/settings'
 
 export const projectFileName = 'Plotwright.uproject'
 
@@ -29,7 +27,6 @@ export function editorExecutablePath(engineRoot: string): string {
 
 /** Opens the editor for the user, on a map when one is given; nobody waits for it. */
 export async function openInEditor(
-  settings: SettingsStore,
   engineRoot: string,
   projectFile: string,
   mapPath?: string,
@@ -38,8 +35,6 @@ export async function openInEditor(
   const refuse = (error: string) => ({ launched: false, error })
   if (!(await exists(executable))) return refuse(`UnrealEditor not at ${executable}`)
   if (!(await exists(projectFile))) return refuse(`Plotwright project not found: ${projectFile}`)
-  const breach = await doubtIfOpen(settings, dirname(projectFile))
-  if (breach) return refuse(breach)
   try {
     await startDetached(executable, [projectFile, ...(mapPath ? [mapPath] : [])])
     return { launched: true }

@@ -51,8 +51,10 @@ test.runIf(process.getuid?.() === 0)(
       await chown(theirs, 65_534, 65_534)
       expect(await detectUnrealEngine(undefined, false)).toMatchObject({ found: false })
       expect(await detectUnrealEngine(folder, false)).toMatchObject({ found: true })
+      expect(await resolveEngineRoot(place)).toBe(null)
       await chown(theirs, 0, 0)
     }
+    expect(await resolveEngineRoot(place)).toBe(folder)
   },
 )
 

@@ -39,6 +39,8 @@ export function isSupportedEngineVersion(identity: EngineIdentity | null): boole
   )
 }
 
+const isOpen = async (root: string) => (await areOpenToOthers([editorExecutablePath(root)]))[0]
+
 export async function searchEngineCandidates(override?: string): Promise<EngineDetection> {
   const tried = new Set<string>()
   let fallback: EngineDetection | undefined
@@ -46,7 +48,7 @@ export async function searchEngineCandidates(override?: string): Promise<EngineD
     const key = process.platform === 'win32' ? folder.toLowerCase() : folder
     if (tried.has(key)) continue
     const identity = await readEngineBuildVersion(folder)
-    if (identity && isFound && (await areOpenToOthers([editorExecutablePath(folder)]))[0]) {
+    if (identity && isFound && (await isOpen(folder))) {
       console.warn(`[ue5] other users could change ${folder}, which is left out until it is chosen`)
       continue
     }
@@ -107,7 +109,8 @@ export async function resolveEngineRoot(folder: string): Promise<string | null> 
   if (basename(folder).toLowerCase() === 'engine' && (await fits(parent))) return parent
   for (const name of await readdir(folder).catch(() => [])) {
     const child = join(folder, name)
-    if (await fits(child)) return child
+    // The player has chosen the folder around it, which may be one that everybody shares.
+    if ((await fits(child)) && !(await isOpen(child))) return child
   }
   return null
 }

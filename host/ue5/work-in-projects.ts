@@ -7,6 +7,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { exists } from '../files/exists'
+import { findOpenFolder } from '../files/open-folder'
 import { readJson } from '../files/read-json'
 import type { HostContext } from '../host-context'
 
@@ -50,9 +51,10 @@ export async function clearInterruptedWork(
     const note = join(notesOf(place), file)
     const work = (await readJson(note)) as Work | undefined
     const since = (await stat(note).catch(() => undefined))?.mtimeMs
-    // Its disk may be away for now.
-    if (!work || since === undefined || !(await exists(work.project))) continue
+    if (!work || since === undefined) continue
     const { project, kind, name } = work
+    // Its disk may be away for now. And others could lead what is put back or deleted to any file of this player's.
+    if (!(await exists(project)) || (await findOpenFolder(project))) continue
     const isEarlier = since < startedAt
     const clear = clearUp[kind]
     if (!clear || (['halfMade', 'source'].includes(kind) && !isEarlier)) continue

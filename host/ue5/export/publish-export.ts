@@ -4,10 +4,13 @@ import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishResult } from '../../../bridge/types/ue5'
 import { readCourseDefinition } from '../../course-package/course-definition'
 import { errorMessage } from '../../error-message'
+import { requireClosed } from '../../files/claim-folder'
+import { exists } from '../../files/exists'
 import type { HostContext } from '../../host-context'
 import { findPlugin } from '../course-plugins'
 import { detectConfiguredEngine } from '../engine-detection'
 import { refuseInUse } from '../files-in-use'
+import { ownProjectFolder } from '../own-project-folder'
 import { type PublishOptions, publishCourseExport } from './publish-course'
 
 /** Two publishes may run at once: one of the player's, one of a re-cook. */
@@ -26,6 +29,8 @@ export async function publishExport(
   options: Pick<PublishOptions, 'signal' | 'onProgress'>,
 ): Promise<PublishResult> {
   if (typeof zipPath !== 'string' || zipPath === '') throw new Error('No export was chosen.')
+  // Its parts are read one after the other: what somebody put there meanwhile would be published, too.
+  if (await exists(zipPath)) await requireClosed(zipPath)
   refuseInUse(host, [zipPath])
   files.push(zipPath)
   const sourcePluginDir = await findSource(host, zipPath).catch(error => {
@@ -48,6 +53,6 @@ async function findSource(host: HostContext, zipPath: string): Promise<string | 
   if (!definition) throw new Error('the export has no readable course_definition.json')
   const fileName = zipPath.replace(/^.*[/\\]/s, '')
   const plugin = definition.courseId && exportPluginOf(fileName, definition.courseId)
-  const { installDir } = await host.settings.getSettings()
+  const installDir = await ownProjectFolder(host.settings)
   return findPlugin(installDir, plugin)
 }

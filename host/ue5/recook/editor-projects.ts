@@ -2,13 +2,16 @@
  * Cooked content opens only in the engine generation that cooked it. So there may be two editor
  * projects: the current one, and an older one kept for the courses of its generation.
  */
+
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherSettings } from '../../../bridge/types/settings'
+import { requireClosed } from '../../files/claim-folder'
 import type { HostContext } from '../../host-context'
 import { projectFileName } from '../editor'
 import { detectConfiguredEngine, readEngineBuildVersion } from '../engine-detection'
 import type { EditorContext } from '../headless-editor'
+import { ownProjectFolder } from '../own-project-folder'
 
 export interface EditorProject {
   installDir: string
@@ -35,7 +38,7 @@ export async function targetProject(host: HostContext): Promise<EditorProject> {
   if (!found || !enginePath) {
     throw new Error('target engine not found — set the engine path in Settings')
   }
-  const { installDir } = await host.settings.getSettings()
+  const installDir = await ownProjectFolder(host.settings)
   return { installDir, enginePath, engineVersion: version, legacy: false }
 }
 
@@ -50,6 +53,7 @@ export async function legacyProject(
   }
   const folder = await stat(installDir).catch(() => undefined)
   if (!folder?.isDirectory()) throw new Error(`legacy project not found: ${installDir}`)
+  await requireClosed(installDir)
   const engineVersion = (await readEngineBuildVersion(enginePath))?.version
   if (!engineVersion) {
     throw new Error(`legacy engine root has no Engine/Build/Build.version: ${enginePath}`)

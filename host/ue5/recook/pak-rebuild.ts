@@ -2,6 +2,7 @@
  * Prepares a course for a newer engine when only its cooked package is left: an editor of the
  * generation that cooked it captures the course, and the current one builds a plugin of that.
  */
+
 import { cp, mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
@@ -13,6 +14,7 @@ import { downloadStoredFile } from '../../network/stored-files'
 import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
 import { runEditorJob } from '../editor-jobs'
 import { descriptorWithoutPrograms, removeAllButContent } from '../foreign-content'
+import { ownProjectFolder } from '../own-project-folder'
 import { withPluginUnfinished } from '../unfinished-plugins'
 import { noteWork } from '../work-in-projects'
 import { type EditorProject, editorOf, projectForEngine, targetProject } from './editor-projects'
@@ -43,7 +45,7 @@ export async function clearCapture(project: string, plugin: string): Promise<voi
 export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
   const { host, candidate } = rebuild
   const { courseId, courseTitle } = candidate
-  const { installDir } = await host.settings.getSettings()
+  const installDir = await ownProjectFolder(host.settings)
   const rescueFolder = join(installDir, 'Saved', 'CourseRescue', courseId)
   /** What this run has made, and may therefore delete. */
   const made: string[] = []

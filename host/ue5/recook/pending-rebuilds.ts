@@ -1,4 +1,5 @@
 /** Rebuilt courses that wait for somebody to review them; remembered between starts. */
+
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookMethod } from '../../../bridge/types/ue5'
@@ -6,6 +7,7 @@ import { writeFileAtomically } from '../../files/atomic-write'
 import type { HostContext } from '../../host-context'
 import { isPluginName } from '../course-plugin-name'
 import { removePlugin } from '../course-plugins'
+import { ownProjectFolder } from '../own-project-folder'
 import { withPluginUnfinished } from '../unfinished-plugins'
 
 export interface PendingRebuild {
@@ -68,7 +70,7 @@ export async function discardPendingRebuild(
   host: HostContext,
   { courseId, plugin }: PendingRebuild,
 ): Promise<void> {
-  const { installDir } = await host.settings.getSettings()
+  const installDir = await ownProjectFolder(host.settings)
   // The name comes from a file, and must not lead elsewhere.
   if (isPluginName(plugin)) {
     // Half of it would be taken for a rebuild to review, if the launcher ended now.

@@ -235,6 +235,35 @@ test("in somebody else's project only what the launcher has left is cleared up",
   expect(await readFile(thesis, 'utf8')).toBe('mine')
 })
 
+test.skipIf(process.platform === 'win32')(
+  'nothing is done in a project while others could exchange what is in it',
+  async () => {
+    const world = await editorWorld()
+    const { root, call, auth, project, plugins, start } = world
+    await publishedCourse(world)
+    await project.addCourse(plugin, own, mine)
+    await call('exportCourseViaUe5', plugin)
+    const [zip] = await call('listExports')
+    const { versionId } = (await call('recookScan', auth)).items[0]!
+    await noteWork({ userDataFolder: join(root, 'data') }, project.folder, 'halfMade', plugin)
+
+    await chmod(root, 0o755)
+    await chmod(project.folder, 0o777)
+    const refusal = `what is in ${project.folder},`
+    expect((await call('recookOpenSource', plugin, '5.8')).error).toContain(refusal)
+    for (const work of [
+      () => call('recookRun', auth, [courseId]),
+      () => call('restoreCourseSource', auth, courseId, versionId),
+      () => call('deleteCourseVersion', courseId, plugin),
+      () => call('publishExport', auth, zip!.path),
+    ]) {
+      await expect(work()).rejects.toThrow(refusal)
+    }
+    await start().call('recookScan', auth)
+    expect(await plugins()).toEqual([plugin])
+  },
+)
+
 async function buildChild(folder: string): Promise<string> {
   await build({
     configFile: false,
@@ -407,13 +436,6 @@ test('the source of a published version is fetched once and opened in its engine
   expect(await call('recookOpenSource', plugin, '5.8')).toEqual({ launched: true })
   const opened = join(engine.folder, 'opened.json')
   await expect.poll(() => readFile(opened, 'utf8').catch(() => '')).toContain('L_Pine_Hill')
-  if (process.platform !== 'win32') {
-    await chmod(world.root, 0o755)
-    await chmod(project.folder, 0o777)
-    const { error } = await call('recookOpenSource', plugin, '5.8')
-    expect(error).toContain(`what is in ${project.folder},`)
-    await chmod(project.folder, 0o700)
-  }
 
   await expect(call('restoreCourseSource', auth, courseId, versionId)).rejects.toThrow(
     `Plugin "${plugin}" is already present locally — nothing to restore.`,
