@@ -3,6 +3,7 @@ import {
   chown,
   link,
   mkdir,
+  readdir,
   readFile,
   rename,
   rm,
@@ -68,7 +69,8 @@ test('a game that somebody else has put together is looked over before it is pla
   for (const [path, bytes] of Object.entries(content)) await place(path, bytes)
   await place('Game.sh', 'bad')
   await place('libm.so.6', 'bad')
-  await place('Binaries/CrashReporter', 'bad')
+  await place('b/CrashReporter', 'bad')
+  await symlink('b', join(games, 'TeskGolf/Binaries'), 'junction')
   await place('new_p.pak', 'bad')
   await place('Paks/evil_P.pak', 'bad')
   await place('notes.txt', 'mine')
@@ -95,16 +97,16 @@ test('a game that somebody else has put together is looked over before it is pla
   expect(await call('checkGameUpdate')).toMatchObject({ installedVersion: null, hasUpdate: true })
 
   const newer = { 'a.pak': parts(1, 2, 4), 'same.pak': parts(5), 'new_P.pak': parts(6, 8) }
-  const latest = { 'Game.sh': 'run', ...newer }
+  const latest = { 'Game.sh': 'run', 'Binaries/Game': 'go', ...newer }
   await feed.publish({ version: '2', entrypoint, content: latest, chunkSize })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  expect(await call('syncGame')).toMatchObject({ ok: true, bytesDownloaded: 3 + 5 * chunkSize })
+  expect(await call('syncGame')).toMatchObject({ ok: true, bytesDownloaded: 5 + 5 * chunkSize })
   expect(await call('getGameInstallState')).toMatchObject({ installed: true })
   for (const file of theirs) await writeFile(file, 'bad')
   expect(await readTree(join(games, 'TeskGolf'))).toEqual({
     ...textTree(latest),
     'libm.so.6.yours': 'bad',
-    'Binaries/CrashReporter.yours': 'bad',
+    'b/CrashReporter': 'bad',
     'new_p.pak.yours': 'bad',
     'Paks/evil_P.pak.yours': 'bad',
     'notes.txt': 'mine',
@@ -124,7 +126,31 @@ test('nothing is installed through a link that a folder came with', async () => 
   for (const _ of ['first', 'again']) {
     expect((await call('syncGame')).error).toContain('Content is a link that leads out of')
   }
+  const game = join(folder, 'TeskGolf')
+  await symlink(documents, game, 'junction')
+  await call('setInstallLocation', folder)
+  expect((await call('syncGame')).error).toContain(`${game} is a link`)
   expect(await readTree(documents)).toEqual({})
+})
+
+test("a project that was there before runs none of its own scripts, and keeps the player's courses", async () => {
+  const { folder, feed, call } = await launcher()
+  const project = join(folder, 'Games/TeskGolf')
+  const course = join(folder, 'disk/Pine')
+  for (const place of [course, join(project, 'Plugins'), join(project, 'Content/Python')]) {
+    await mkdir(place, { recursive: true })
+  }
+  await symlink(course, join(project, 'Plugins/Pine'), 'junction')
+  await writeFile(join(project, 'Content/Python/init_unreal.py'), 'bad')
+  await feed.publish({ version: '1', content: { 'Content/Python/tools.py': 'good' } })
+  await call('setInstallLocation', join(folder, 'Games'))
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(await call('syncGame')).toMatchObject({ ok: true })
+  expect(await readdir(join(project, 'Content/Python'))).toEqual([
+    'init_unreal.py.yours',
+    'tools.py',
+  ])
+  expect(await readdir(join(project, 'Plugins'))).toEqual(['Pine'])
 })
 
 test('a game from before install locations were noted stays installed, also after a look at another place', async () => {

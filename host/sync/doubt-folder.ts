@@ -54,8 +54,9 @@ export async function doubtFolder(installDir: string): Promise<void> {
 
 /**
  * Before the first sync writes there: players move parts of the game to other disks, but a link in somebody else's
- * folder may lead anywhere. And the game loads any program, library and package that lies there, so only its own keep
- * their names. Under the new ones, `earlier` still tells what the folder came with: the sync uses that, then deletes it.
+ * folder may lead anywhere. And the game and the editor run any program, library, package and script that lies there,
+ * so only their own keep their names. Under the new ones, `earlier` still tells what the folder came with: the sync
+ * uses that, then deletes it.
  */
 export async function clearDoubts(
   installDir: string,
@@ -68,17 +69,15 @@ export async function clearDoubts(
     const place = join(installDir, folder)
     if (await exists(place)) await requireInside(installDir, place)
   }
-  // The editor project has none, and holds the player's own courses.
-  if (!entrypoint) return
   const { added = {} } = earlier
   const own = new Set(paths)
   for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
     const place = join(entry.parentPath, entry.name)
     const path = relative(installDir, place).replaceAll(sep, '/')
-    // Somebody else could still change what is in a file that has another name, too.
-    const isShared = entry.isSymbolicLink()
-      ? !folders.has(path)
-      : entry.isFile() && (await lstat(place)).nlink > 1
+    // Somebody else could still change what is in a file that has another name, too. The editor project has no
+    // entrypoint, and holds the player's own courses: those may lie anywhere.
+    const isShared =
+      entrypoint && (entry.isSymbolicLink() || (entry.isFile() && (await lstat(place)).nlink > 1))
     const isStray = entry.isFile() && isLoaded.test(path) && !own.has(path)
     if (!isShared && !isStray) continue
     const suffix = (await keepBeside(place)).slice(place.length)
@@ -87,7 +86,7 @@ export async function clearDoubts(
   await writeSyncProgressFile(installDir, earlier)
 }
 
-const isLoaded = /(^|\/)Binaries\/|\.(dll|dylib|so(\.[\d.]+)?|pak|utoc|ucas)$/i
+const isLoaded = /(^|\/)Binaries\/|\.(dll|dylib|so(\.[\d.]+)?|pak|utoc|ucas|py)$/i
 
 function isConfined(
   manifest: ContentManifest | null,

@@ -1,3 +1,4 @@
+import { lstat } from 'node:fs/promises'
 import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type {
   ApiAuth,
@@ -132,6 +133,12 @@ async function sync(
 async function takeOver(settings: SettingsStore, installDir: string) {
   await doubtIfOpen(settings, installDir)
   if (isFilledHere(await settings.getSettings(), installDir)) return
+  const found = await lstat(installDir).catch(() => undefined)
+  if (found?.isSymbolicLink()) {
+    throw new Error(
+      `${installDir} is a link, and somebody else may have made it. Remove it or put what it leads to in its place, then try again.`,
+    )
+  }
   await claimFolder(installDir)
   await doubtFolder(installDir)
   const { filledFolders } = await settings.getSettings()
