@@ -9,14 +9,15 @@ const headerSize = 375
 const recordSize = 30
 const projectionUser = 'LASF_Projection'
 
-export function writeLas(points: readonly LasPoint[], wkt: string): Uint8Array {
-  const system = new TextEncoder().encode(`${wkt}\0`)
+/** The reference system is given as text, or as the keys of a GeoTIFF. */
+export function writeLas(points: readonly LasPoint[], crs: string | Uint16Array): Uint8Array {
+  const isText = typeof crs === 'string'
+  const system = isText ? new TextEncoder().encode(`${crs}\0`) : new Uint8Array(crs.buffer)
   const start = headerSize + 54 + system.length
   const bytes = new Uint8Array(start + recordSize * points.length)
   const view = new DataView(bytes.buffer)
   bytes.set(new TextEncoder().encode('LASF'))
-  // Says that the reference system is given as text.
-  view.setUint16(6, 16, true)
+  view.setUint16(6, isText ? 16 : 0, true)
   bytes.set([1, 4], 24)
   view.setUint16(94, headerSize, true)
   view.setUint32(96, start, true)
@@ -47,7 +48,7 @@ export function writeLas(points: readonly LasPoint[], wkt: string): Uint8Array {
   }
 
   bytes.set(new TextEncoder().encode(projectionUser), headerSize + 2)
-  view.setUint16(headerSize + 18, 2112, true)
+  view.setUint16(headerSize + 18, isText ? 2112 : 34_735, true)
   view.setUint16(headerSize + 20, system.length, true)
   bytes.set(system, headerSize + 54)
   return bytes

@@ -28,9 +28,6 @@ class Cloud:
         count = struct.unpack_from("<I", data, 107)[0] or struct.unpack_from("<Q", data, 247)[0]
         scale = np.array(struct.unpack_from("<3d", data, 131))
         offset = np.array(struct.unpack_from("<3d", data, 155))
-        self.bounds = dict(
-            zip(("maxx", "minx", "maxy", "miny", "maxz", "minz"), struct.unpack_from("<6d", data, 179))
-        )
         raw = np.frombuffer(data, np.uint8, count * size, start).reshape(count, size)
         self.xyz = raw[:, :12].copy().view("<i4") * scale + offset
         kinds = raw[:, 15] & 31 if form < 6 else raw[:, 16]
@@ -145,11 +142,6 @@ def main():
     if command == "pipeline":
         given = json.load(sys.stdin)
         run_pipeline(given if isinstance(given, list) else given["pipeline"])
-    elif command == "info" and "--summary" in rest:
-        cloud = Cloud(rest[-1])
-        srs = {"wkt": cloud.wkt, "compoundwkt": cloud.wkt}
-        summary = {"bounds": cloud.bounds, "num_points": len(cloud.xyz), "srs": srs}
-        print(json.dumps({"summary": summary}))
     elif command == "info" and "--stats" in rest:
         kinds = sorted({int(kind) for kind in Cloud(rest[-1]).kinds})
         statistic = {"name": "Classification", "values": kinds}

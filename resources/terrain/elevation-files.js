@@ -1,6 +1,7 @@
 /** What an elevation file is: its reference system, the unit of its heights, where it lies. */
 import { open } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { readCloudHeader } from './cloud-header.js'
 import { Refusal, UnreadableFile } from './messages.js'
 import { runPython, runTool, ToolFailure } from './tools.js'
 
@@ -91,10 +92,9 @@ export async function readElevationFile(path, chosen, step) {
   const isSet = chosen?.source === 'user'
   const given = chosenCrs(chosen)
   const text = given && (isSet || !file.crsText) ? given : file.crsText
-  const overridden = text !== file.crsText
   const crs = text && (await readCrs(text, step))
-  const own = overridden && file.crsText ? await readCrs(file.crsText, step) : crs
-  return { ...file, path, definition: crs?.definition, overridden, crs, unit: heightUnit() }
+  const own = file.crsText ? await readCrs(file.crsText, step) : crs
+  return { ...file, path, definition: crs?.definition, crs, unit: heightUnit() }
 
   function heightUnit() {
     if (file.unitName) return unitNamed(file.unitName)
@@ -180,47 +180,18 @@ export async function checkCells(path, step) {
 }
 
 async function readPointCloud(path, step) {
-  await checkPoints(path)
-  const told = await runTool('pdal', ['info', '--summary', path], { step }).catch(error => {
-    throw error instanceof ToolFailure && !error.wasKilled
-      ? new UnreadableFile(error.message)
-      : error
-  })
-  const { minx, miny, maxx, maxy } = JSON.parse(told).summary.bounds
-  const { compoundwkt, wkt } = JSON.parse(told).summary.srs ?? {}
-  return {
-    isPointCloud: true,
-    crsText: placed(compoundwkt || wkt),
-    unitName: undefined,
-    bounds: [minx, miny, maxx, maxy],
-  }
+  const { bounds, wkt, geoTiff } = await readCloudHeader(path)
+  const crsText = wkt || (geoTiff && (await wktOf(geoTiff, step)))
+  return { isPointCloud: true, crsText: placed(crsText), unitName: undefined, bounds }
 }
 
-/** The summary comes from the start of a file; this finds those that are cut off behind it. */
-async function checkPoints(path) {
-  const file = await open(path)
-  try {
-    const header = Buffer.alloc(375)
-    await file.read(header, 0, header.length, 0)
-    if (header.toString('latin1', 0, 4) !== 'LASF') {
-      throw new UnreadableFile("It can't be read as a LAS or LAZ file")
-    }
-    const { size } = await file.stat()
-    const start = header.readUInt32LE(96)
-    const isCompressed = header[104] >= 0x80
-    if (isCompressed) {
-      // Compressed points begin with the place of a list that follows them.
-      const list = Buffer.alloc(8)
-      await file.read(list, 0, 8, start)
-      if (list.readBigInt64LE() >= size) throw new UnreadableFile(damaged)
-    } else {
-      const isLong = header[25] >= 4
-      const count = isLong ? Number(header.readBigUInt64LE(247)) : header.readUInt32LE(107)
-      if (start + count * header.readUInt16LE(105) > size) throw new UnreadableFile(damaged)
-    }
-  } finally {
-    await file.close()
-  }
+async function wktOf(geoTiff, step) {
+  const args = ['-if', 'GTiff', '-json', '--config', 'GTIFF_REPORT_COMPD_CS', 'YES', '/vsistdin/']
+  const described = await unlessUnreadable(
+    'LAS',
+    runTool('gdalinfo', args, { step, input: geoTiff }),
+  )
+  return JSON.parse(described).coordinateSystem?.wkt
 }
 
 export const boundsOf = points => [

@@ -62,7 +62,7 @@ async function findGround(file, path, step) {
 const readerOf = file => ({
   type: 'readers.las',
   filename: file.path,
-  ...(file.overridden && { override_srs: file.definition }),
+  override_srs: file.definition,
 })
 const onlyGround = {
   type: 'filters.range',

@@ -16,9 +16,11 @@ const environment = {
   // They need only files of this machine, but would ask any address that a stranger's survey names, and send it any
   // file. None is reached by way of port 0, and none may be opened like a file, which could name a way of its own.
   GDAL_HTTP_PROXY: '127.0.0.1:0',
+  NO_PROXY: '',
+  no_proxy: '',
   CPL_VSIL_CURL_ALLOWED_FILENAME: 'none',
-  // A survey may name a folder as this driver's cache, which it then clears of old files.
-  GDAL_SKIP: 'WMS',
+  // A survey may name a folder as the cache of these drivers, which they then clear of old files.
+  GDAL_SKIP: 'WMS,WCS',
 }
 
 let repair

@@ -444,6 +444,8 @@ here('a scan tells where files lie and what is wrong with the others', async () 
     await writeFile(join(folder, name), content)
     return join(folder, name)
   }
+  const wkt = execFileSync('gdalsrsinfo', ['-o', 'wkt1', 'EPSG:32632'], { encoding: 'utf8' })
+  const keys = Uint16Array.of(1, 1, 0, 2, 1024, 0, 1, 1, 3072, 0, 1, 32632)
   const sending = `/vsicurl?header_file=${folder}/text.tif&proxy=${address}&url=http://a.test/x`
   const naming = await writeSurvey('naming.tif')
   const program = `from osgeo import gdal
@@ -472,14 +474,21 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     // The tools take an address there for one to ask for the reference system.
     [await file('asking.las', writeLas(points, `${address}/x`)), undefined],
     [await file('sending.las', writeLas(points, sending)), undefined],
+    [await file('reading.las', writeLas(points, await file('private.wkt', wkt))), undefined],
+    [await file('keys.las', writeLas(points, keys)), undefined],
     [await file('text.laz', 'no points'), "It can't be read as a LAS or LAZ file"],
   ] as const
   const scanned = await scanFiles(cases.map(([filePath]) => filePath))
   expect(scanned.map(({ error }) => error)).toEqual(
     cases.map(([, error]) => error && expect.stringContaining(error)),
   )
+  const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
+  await runFiles({ _file: join(folder, 'sending.las'), crs })
   expect(requests).toBe(0)
   const [good, placeless] = scanned
+  const crsOf = (name: string) => scanned.find(({ filePath }) => filePath.endsWith(name))?.crs
+  expect(crsOf('reading.las')).toBeNull()
+  expect(crsOf('keys.las')).toMatchObject({ id: { authority: 'EPSG', code: 32632 } })
   expect(good).toMatchObject({ filePath: whole, crs: { id: { authority: 'EPSG', code: 32632 } } })
   expect(good?.wgs84Bounds?.minX).toBeCloseTo(center[0] - 200 / 73_000, 3)
   expect(placeless?.crs).toBeNull()

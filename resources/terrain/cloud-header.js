@@ -1,0 +1,102 @@
+/**
+ * What a LAS or LAZ file says of itself before its points. The tools for its points would take the text of its
+ * reference system for the name of any file or address, and open that.
+ */
+import { open } from 'node:fs/promises'
+import { UnreadableFile } from './messages.js'
+
+/** As LAS numbers its records and TIFF its tags. */
+const geoTags = [
+  { tag: 34735, type: 3, bytesPerValue: 2 },
+  { tag: 34736, type: 12, bytesPerValue: 8 },
+  { tag: 34737, type: 2, bytesPerValue: 1 },
+]
+const wktRecord = 2112
+const longestRecord = 65_535
+
+/**
+ * Answers the `bounds` of the points, and their reference system in one of the two forms that it may have: as the
+ * text `wkt`, or as a `geoTiff` of a single cell. Fails for a file that is cut off.
+ */
+export async function readCloudHeader(path) {
+  const file = await open(path)
+  try {
+    const { size } = await file.stat()
+    const read = async (place, length) => {
+      const bytes = Buffer.alloc(length)
+      await file.read(bytes, 0, length, place)
+      return bytes
+    }
+    const header = await read(0, 375)
+    if (header.toString('latin1', 0, 4) !== 'LASF') {
+      throw new UnreadableFile("It can't be read as a LAS or LAZ file")
+    }
+    const isLong = header[25] >= 4
+    const start = header.readUInt32LE(96)
+    const isCompressed = header[104] >= 0x80
+    const count = isLong ? Number(header.readBigUInt64LE(247)) : header.readUInt32LE(107)
+    // Compressed points begin with the place of a list that follows them.
+    const end = isCompressed
+      ? Number((await read(start, 8)).readBigInt64LE()) + 1
+      : start + count * header.readUInt16LE(105)
+    if (end > size) throw new UnreadableFile('It is damaged or incomplete')
+
+    const records = new Map()
+    const collect = async (first, number, headSize) => {
+      let place = first
+      for (let index = 0; index < number && place + headSize <= size; index++) {
+        const head = await read(place, headSize)
+        const length = headSize === 54 ? head.readUInt16LE(20) : Number(head.readBigUInt64LE(20))
+        if (head.toString('latin1', 2, 17) === 'LASF_Projection') {
+          const content = await read(place + headSize, Math.min(length, longestRecord))
+          records.set(head.readUInt16LE(18), content)
+        }
+        place += headSize + length
+      }
+    }
+    await collect(header.readUInt16LE(94), header.readUInt32LE(100), 54)
+    if (isLong) await collect(Number(header.readBigUInt64LE(235)), header.readUInt32LE(243), 60)
+
+    const [maxX, minX, maxY, minY] = [179, 187, 195, 203].map(place => header.readDoubleLE(place))
+    const wkt = records.get(wktRecord)?.toString().replace(/\0.*/s, '')
+    return { bounds: [minX, minY, maxX, maxY], wkt, geoTiff: geoTiffOf(records) }
+  } finally {
+    await file.close()
+  }
+}
+
+/** The records hold the very tags that a GeoTIFF has for its reference system. */
+function geoTiffOf(records) {
+  const found = geoTags.filter(({ tag }) => records.has(tag))
+  if (found.length === 0) return undefined
+  const picture = [256, 257, 258, 259, 262, 273, 277, 278, 279].map(tag => ({
+    tag,
+    type: 3,
+    count: 1,
+    value: tag === 258 ? 8 : 1,
+  }))
+  const tagCount = picture.length + found.length
+  let end = 8 + 2 + 12 * tagCount + 4
+  const contents = found.map(({ tag }) => {
+    // What fits into four bytes would have to stand in the tag itself.
+    const content = records.get(tag)
+    return Buffer.concat([content, Buffer.alloc(Math.max(0, 8 - content.length))])
+  })
+  const tags = found.map(({ tag, type, bytesPerValue }, index) => {
+    const value = end
+    end += contents[index].length
+    return { tag, type, count: Math.floor(contents[index].length / bytesPerValue), value }
+  })
+  const head = Buffer.alloc(8 + 2 + 12 * tagCount + 4)
+  head.write('II*\0', 'latin1')
+  head.writeUInt32LE(8, 4)
+  head.writeUInt16LE(tagCount, 8)
+  for (const [index, { tag, type, count, value }] of [...picture, ...tags].entries()) {
+    const place = 10 + 12 * index
+    head.writeUInt16LE(tag, place)
+    head.writeUInt16LE(type, place + 2)
+    head.writeUInt32LE(count, place + 4)
+    head.writeUInt32LE(value, place + 8)
+  }
+  return Buffer.concat([head, ...contents])
+}
