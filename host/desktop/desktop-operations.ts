@@ -2,6 +2,8 @@ import { rm, stat } from 'node:fs/promises'
 import { dirname, normalize, parse, resolve } from 'node:path'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
 import { errorMessage } from '../error-message'
+import { requireClosed } from '../files/claim-folder'
+import { exists } from '../files/exists'
 import { nameFolder } from '../files/folder-failure'
 import { replaceFile } from '../files/replace-file'
 import { resolveInside } from '../files/resolve-inside'
@@ -67,6 +69,8 @@ export async function deleteExportZip(path: unknown, folder: string): Promise<Op
     return { ok: false, error: `Refusing to delete a file that is not directly in ${folder}.` }
   }
   try {
+    // Others could lead the path to any folder of this player's.
+    if (await exists(file)) await requireClosed(file)
     await rm(file, { force: true })
     return { ok: true }
   } catch (error) {

@@ -41,6 +41,11 @@ const cases: Case[] = [
     what: 'a folder where everybody has entries of their own',
     way: { disk: 0o1777, 'disk/games': 0o755 },
   },
+  {
+    what: 'a place that everybody may add to',
+    way: { disk: 0o755, 'disk/games': 0o1777 },
+    open: 'disk/games',
+  },
   { what: 'a list with others', way: { disk: 0o775 }, list: 'user:4000:rwx', open: 'disk' },
   { what: 'a list with a group', way: { disk: 0o775 }, list: 'group:4000:rwx', open: 'disk' },
   { what: 'a disk without rights', way: { media: 0o750, 'media/disk': 0o777 }, list: player },

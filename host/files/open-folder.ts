@@ -28,13 +28,13 @@ export async function findOpenFolder(
   const home = await realpath(homedir()).catch(() => homedir())
   const seenTwice = await foldersSeenTwice()
   let closed: string | undefined
-  for await (const { at, found } of stepsTo(place)) {
+  for await (const { at, found, isPlace } of stepsTo(place)) {
     // Where nobody else gets, rights don't matter: many disks have none.
     const isClosed = closed !== undefined && resolveInside(closed, at) && !seenTwice.includes(at)
     const rights = isClosed || found.isSymbolicLink() ? 0 : await rightsOfOthers(people, at, found)
     if (!isClosed) closed = rights & mayEnter ? undefined : at
-    // In a sticky folder everybody has entries of their own.
-    const isSticky = (found.mode & 0o1000) !== 0 && !onceGone
+    // In a sticky folder everybody has entries of their own: nobody can exchange the next step, but add to the place.
+    const isSticky = (found.mode & 0o1000) !== 0 && !onceGone && !isPlace
     const isOpen = !trusted.includes(found.uid) || (rights & mayChange && !isSticky)
     // Whoever has hold of what is around the home, such as a relative's disk, has all of this player's anyway.
     if (isOpen && !resolveInside(at, home)) return at
@@ -44,17 +44,22 @@ export async function findOpenFolder(
 
 /** For each program that was found in a usual place, whether somebody else could have put it there. */
 export const areOpenToOthers = (places: readonly string[]): Promise<boolean[]> =>
-  process.platform === 'win32'
-    ? areForeign(places)
-    : Promise.all(places.map(async place => (await findOpenFolder(place)) !== undefined))
+  process.platform === 'win32' ? areForeign(places) : Promise.all(places.map(isOpenToOthers))
+
+/** What lies beside a program is loaded with it. */
+const isOpenToOthers = async (program: string) =>
+  (await findOpenFolder(program)) !== undefined ||
+  (await findOpenFolder(dirname(await realpath(program)))) !== undefined
 
 /** From the root through each folder and link, as whoever exchanges one of them decides where the way ends. */
-async function* stepsTo(place: string): AsyncGenerator<{ at: string; found: Stats }> {
+async function* stepsTo(
+  place: string,
+): AsyncGenerator<{ at: string; found: Stats; isPlace: boolean }> {
   const names = place.split('/')
   for (let at = '/'; names.length > 0; ) {
     at = join(at, names.shift()!)
     const found = await lstat(at)
-    yield { at, found }
+    yield { at, found, isPlace: names.length === 0 }
     if (!found.isSymbolicLink()) continue
     const target = await readlink(at)
     names.unshift(...target.split('/'))

@@ -26,7 +26,7 @@ export async function doubtIfOpen(
 ): Promise<string | undefined> {
   // On Windows no folder counts as open, and the game has thousands of files to look at.
   if (process.platform === 'win32') return undefined
-  const places = [program, ...(await movedParts(installDir))]
+  const places = [installDir, program, ...(await movedParts(installDir))]
   const open = (await Promise.all(places.map(place => findOpenFolder(place)))).find(Boolean)
   if (!open) return undefined
   const { filledFolders } = await settings.getSettings()

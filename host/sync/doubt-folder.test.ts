@@ -106,10 +106,10 @@ test('a game that somebody else has put together is looked over before it is pla
   expect(await readTree(join(games, 'TeskGolf'))).toEqual({
     ...textTree(latest),
     'libm.so.6.yours': 'bad',
-    'b/CrashReporter': 'bad',
+    'b/CrashReporter.yours': 'bad',
     'new_p.pak.yours': 'bad',
     'Paks/evil_P.pak.yours': 'bad',
-    'notes.txt': 'mine',
+    'notes.txt.yours': 'mine',
   })
   expect(await readFile(join(home, '.bashrc'), 'utf8')).toBe('known')
 })
@@ -133,7 +133,7 @@ test('nothing is installed through a link that a folder came with', async () => 
   expect(await readTree(documents)).toEqual({})
 })
 
-test("a project that was there before runs none of its own scripts, and keeps the player's courses", async () => {
+test("a project that was there before keeps the player's own work", async () => {
   const { folder, feed, call } = await launcher()
   const project = join(folder, 'Games/TeskGolf')
   const course = join(folder, 'disk/Pine')
@@ -141,15 +141,11 @@ test("a project that was there before runs none of its own scripts, and keeps th
     await mkdir(place, { recursive: true })
   }
   await symlink(course, join(project, 'Plugins/Pine'), 'junction')
-  await writeFile(join(project, 'Content/Python/init_unreal.py'), 'bad')
+  await writeFile(join(project, 'Content/Python/own.py'), 'mine')
   await feed.publish({ version: '1', content: { 'Content/Python/tools.py': 'good' } })
   await call('setInstallLocation', join(folder, 'Games'))
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(await call('syncGame')).toMatchObject({ ok: true })
-  expect(await readdir(join(project, 'Content/Python'))).toEqual([
-    'init_unreal.py.yours',
-    'tools.py',
-  ])
+  expect(await readdir(join(project, 'Content/Python'))).toEqual(['own.py', 'tools.py'])
   expect(await readdir(join(project, 'Plugins'))).toEqual(['Pine'])
 })
 

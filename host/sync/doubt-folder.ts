@@ -1,4 +1,4 @@
-import { lstat, readdir, realpath, rm } from 'node:fs/promises'
+import { lstat, readdir, realpath, rm, unlink } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import { addTo } from '../../course/basics/add-to'
 import { exists } from '../files/exists'
@@ -7,6 +7,7 @@ import { resolveInside } from '../files/resolve-inside'
 import { type ContentManifest, requireConfinedManifest } from './content-manifest'
 import {
   doubtedVersion,
+  isRecord,
   readInstalledManifest,
   readStoppedManifest,
   removeInstalledManifest,
@@ -54,9 +55,9 @@ export async function doubtFolder(installDir: string): Promise<void> {
 
 /**
  * Before the first sync writes there: players move parts of the game to other disks, but a link in somebody else's
- * folder may lead anywhere. And the game and the editor run any program, library, package and script that lies there,
- * so only their own keep their names. Under the new ones, `earlier` still tells what the folder came with: the sync
- * uses that, then deletes it.
+ * folder may lead anywhere. And the game runs any program, library and package that lies there, so only what is its
+ * own keeps its name. Under the new ones, `earlier` still tells what the folder came with: the sync uses that, then
+ * deletes it.
  */
 export async function clearDoubts(
   installDir: string,
@@ -69,24 +70,24 @@ export async function clearDoubts(
     const place = join(installDir, folder)
     if (await exists(place)) await requireInside(installDir, place)
   }
+  // The editor project has none, and holds the player's own courses.
+  if (!entrypoint) return
   const { added = {} } = earlier
   const own = new Set(paths)
   for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
     const place = join(entry.parentPath, entry.name)
     const path = relative(installDir, place).replaceAll(sep, '/')
-    // Somebody else could still change what is in a file that has another name, too. The editor project has no
-    // entrypoint, and holds the player's own courses: those may lie anywhere.
-    const isShared =
-      entrypoint && (entry.isSymbolicLink() || (entry.isFile() && (await lstat(place)).nlink > 1))
-    const isStray = entry.isFile() && isLoaded.test(path) && !own.has(path)
-    if (!isShared && !isStray) continue
-    const suffix = (await keepBeside(place)).slice(place.length)
-    if (added[path]) added[path + suffix] = added[path]
+    const found = await lstat(place)
+    if (found.isSymbolicLink() || (found.isFile() && found.nlink > 1)) {
+      // What it stands for stays where it lies, and somebody else could still change that.
+      await unlink(place)
+    } else if (found.isFile() && !own.has(path) && !isRecord(path)) {
+      const suffix = (await keepBeside(place)).slice(place.length)
+      if (added[path]) added[path + suffix] = added[path]
+    }
   }
   await writeSyncProgressFile(installDir, earlier)
 }
-
-const isLoaded = /(^|\/)Binaries\/|\.(dll|dylib|so(\.[\d.]+)?|pak|utoc|ucas|py)$/i
 
 function isConfined(
   manifest: ContentManifest | null,

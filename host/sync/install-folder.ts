@@ -13,6 +13,8 @@ const progressFileName = '.qzsync-progress.json'
 export const scratchFolderName = '.qzchunks'
 export const stoppedManifestName = 'manifest.json'
 
+export const isRecord = (path: string) => path.startsWith('.qz')
+
 /** In the progress file, until the first sync of a folder that somebody else may have filled. */
 export const doubtedVersion = ''
 

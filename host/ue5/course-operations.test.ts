@@ -44,7 +44,11 @@ async function editorProject(files: string[] = []) {
     jobs,
     settings: {
       getSettings: async () =>
-        ({ installDir, enginePathOverride: join(root, 'engine') }) as LauncherSettings,
+        ({
+          installDir,
+          filledFolders: [installDir],
+          enginePathOverride: join(root, 'engine'),
+        }) as LauncherSettings,
     },
     shell: {
       revealFile: async (path: string) => void revealed.push(path),

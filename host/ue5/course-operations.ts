@@ -1,9 +1,9 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { errorMessage } from '../error-message'
 import { exists } from '../files/exists'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
-import { doubtIfOpen } from '../state/filled-folders'
 import { exportsDir } from '../state/folders'
 import { courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
 import {
@@ -47,8 +47,8 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     if (!mapPath && !(await exists(projectFile))) {
       return { launched: false, error: 'Plotwright.uproject not found — sync the project first' }
     }
-    const breach = await doubtIfOpen(settings, folder)
-    if (breach) return { launched: false, error: breach }
+    const refusal = await ownProjectFolder(settings).then(() => '', errorMessage)
+    if (refusal) return { launched: false, error: refusal }
     return openInEditor(engine.enginePath, projectFile, mapPath)
   }
 

@@ -55,6 +55,8 @@ test.runIf(process.getuid?.() === 0)(
       await chown(theirs, 0, 0)
     }
     expect(await resolveEngineRoot(place)).toBe(folder)
+    await chown(join(folder, 'Engine'), 65_534, 65_534)
+    expect(await resolveEngineRoot(folder)).toBe(null)
   },
 )
 

@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/required-engine'
 import type { EngineDetection } from '../../bridge/types/ue5'
@@ -103,7 +103,8 @@ export async function detectConfiguredEngine({
 
 /** The engine root a player meant: the folder, its parent, or a folder in it. */
 export async function resolveEngineRoot(folder: string): Promise<string | null> {
-  const fits = async (root: string) => isSupportedEngineVersion(await readEngineBuildVersion(root))
+  const fits = async (root: string) =>
+    isSupportedEngineVersion(await readEngineBuildVersion(root)) && (await isOfOnePiece(root))
   if (await fits(folder)) return folder
   const parent = dirname(folder)
   if (basename(folder).toLowerCase() === 'engine' && (await fits(parent))) return parent
@@ -113,6 +114,12 @@ export async function resolveEngineRoot(folder: string): Promise<string | null> 
     if ((await fits(child)) && !(await isOpen(child))) return child
   }
   return null
+}
+
+/** In a folder that everybody shares, somebody else may have put an `Engine` beside the player's own. */
+async function isOfOnePiece(root: string): Promise<boolean> {
+  const [around, engine] = await Promise.all([stat(root), stat(join(root, 'Engine'))])
+  return [around.uid, process.getuid?.()].includes(engine.uid)
 }
 
 export async function hasLinuxBinaries(root: string): Promise<boolean> {

@@ -260,8 +260,8 @@ async function publishSource(
           report('uploading', { message: `Archiving plugin source… ${percent}%` })
         },
       })
-    // In somebody else's project, the plugin may be a link to any folder of this player's.
-    await requireInside(dirname(pluginDir), pluginDir)
+    // In somebody else's project, the plugin or what is around it may be a link to any folder of this player's.
+    await requireInside(dirname(dirname(pluginDir)), pluginDir)
     const isPlugin = await exists(join(pluginDir, `${basename(pluginDir)}.uplugin`))
     if (!isPlugin || (await pack()) === 0) {
       console.warn(`[publish] no plugin source to archive at ${pluginDir}`)

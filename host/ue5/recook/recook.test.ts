@@ -236,10 +236,10 @@ test("in somebody else's project only what the launcher has left is cleared up",
 })
 
 test.skipIf(process.platform === 'win32')(
-  'nothing is done in a project while others could exchange what is in it',
+  "nothing is done in somebody else's project, nor while others could exchange what is in it",
   async () => {
     const world = await editorWorld()
-    const { root, call, auth, project, plugins, start } = world
+    const { root, call, auth, project, plugins, server, settings, start } = world
     await publishedCourse(world)
     await project.addCourse(plugin, own, mine)
     await call('exportCourseViaUe5', plugin)
@@ -261,6 +261,13 @@ test.skipIf(process.platform === 'win32')(
     }
     await start().call('recookScan', auth)
     expect(await plugins()).toEqual([plugin])
+
+    await chmod(project.folder, 0o700)
+    settings.filledFolders = []
+    expect(await call('publishExport', auth, zip!.path)).toMatchObject({ ok: true })
+    const published = server.requests.findLast(({ path }) => path.endsWith('/complete'))
+    expect(published?.body).not.toHaveProperty('sourceObjectKey')
+    await expect(call('deleteCourseVersion', courseId, plugin)).rejects.toThrow('sync the project')
   },
 )
 
@@ -323,6 +330,8 @@ test('a course without its source is captured by the engine that cooked it', asy
   const rebuild = () => outcomeOf(call('recookRun', auth, [courseId]))
   expect((await rebuild())?.error).toMatch(/^this needs the legacy Plotwright project/)
   settings.installDir = join(root, 'My courses')
+  settings.filledFolders.push(settings.installDir)
+  await mkdir(settings.installDir)
   expect((await rebuild())?.error).toMatch('a folder with a space in its name')
   settings.installDir = project.folder
 
