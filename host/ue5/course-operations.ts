@@ -71,7 +71,7 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
   handlers.handle('listCourseVersions', (_caller, courseId) => versionsOf(courseId))
   handlers.handle('deleteCourseVersion', async (_caller, courseId, plugin) => {
     const project = await ownProjectFolder(settings)
-    if (!project || !isText(courseId) || !isText(plugin) || !isCoursePlugin(plugin, courseId)) {
+    if (!isText(courseId) || !isText(plugin) || !isCoursePlugin(plugin, courseId)) {
       throw new Error(`${plugin} is not a plugin of this course.`)
     }
     refuseInUse(host, [plugin])
@@ -94,8 +94,9 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     }
   })
   handlers.handle('removeCourseLocalFiles', async (_caller, courseId) => {
+    const nothing = { removedPlugins: [], removedZips: 0 }
+    if (!isText(courseId) || !(await exists(await projectFolder()))) return nothing
     const project = await ownProjectFolder(settings)
-    if (!project || !isText(courseId)) return { removedPlugins: [], removedZips: 0 }
     refuseInUse(host, await coursePluginsIn(project, courseId))
     return removeCourseFiles(project, exportsDir(await settings.getSettings()), courseId)
   })

@@ -1,11 +1,11 @@
 /** The player's own models in a course of the editor project, exported for the runtime course. */
-
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CustomAssetExportResult, CustomAssetManifest } from '../../bridge/types/ue5'
 import { errorMessage } from '../error-message'
 import { writeFileAtomically } from '../files/atomic-write'
 import { errorCode } from '../files/error-code'
+import { requireInside } from '../files/require-inside'
 import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { isPluginName } from './course-plugin-name'
@@ -23,8 +23,7 @@ const nothing: CustomAssetExportResult = {
 export function registerCustomAssets(handlers: HandlerTable, host: HostContext): void {
   const folderOf = async (plugin: unknown) => {
     if (!isPluginName(plugin)) throw new Error(`Not a course plugin: ${plugin}`)
-    const installDir = await ownProjectFolder(host.settings)
-    return assetExportOf(installDir, plugin)
+    return assetExportOf(await ownProjectFolder(host.settings), plugin)
   }
   const readCustomAssetManifest = async (plugin: unknown): Promise<CustomAssetManifest | null> => {
     const text = await readIfThere(join(await folderOf(plugin), 'manifest.json'))
@@ -32,7 +31,7 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
   }
 
   handlers.handle('exportCustomAssetsViaUe5', async (caller, plugin, canvasSizeM, force) => {
-    const installDir = await ownProjectFolder(host.settings)
+    const { installDir } = await host.settings.getSettings()
     if (!(await findPlugin(installDir, plugin))) {
       const error = "This course isn't in your Plotwright project on this machine"
       return { ...nothing, error }
@@ -69,11 +68,13 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
   })
 
   handlers.handle('readCustomAssetMesh', async (_caller, plugin, meshFile) => {
-    const folder = await folderOf(plugin)
     if (typeof meshFile !== 'string' || !/^m\d+\.glb$/.test(meshFile)) {
       throw new Error(`Not an exported mesh: ${meshFile}`)
     }
-    return readFile(join(folder, meshFile))
+    const mesh = join(await folderOf(plugin), meshFile)
+    // It will be everybody's, and a link in a project from somebody else may lead to any model of this player's.
+    await requireInside(await ownProjectFolder(host.settings), mesh)
+    return readFile(mesh)
   })
   handlers.handle('readCustomAssetProgress', async (_caller, plugin) =>
     readIfThere(join(await folderOf(plugin), 'progress.json')),

@@ -233,7 +233,7 @@ test('a course comes over from an older project, and the server is told', async 
 })
 
 test("the player's assets are exported once for each canvas size", async () => {
-  const { call, project, eventsOf } = await editorWorld()
+  const { root, call, project, eventsOf } = await editorWorld()
   const missing = "This course isn't in your Plotwright project on this machine"
   expect((await call('exportCustomAssetsViaUe5', plugin, 2000)).error).toBe(missing)
   await project.addCourse(plugin, course)
@@ -253,6 +253,10 @@ test("the player's assets are exported once for each canvas size", async () => {
 
   const mesh = await call('readCustomAssetMesh', plugin, 'm0.glb')
   expect(Buffer.from(mesh).toString('latin1', 0, 4)).toBe('glTF')
+  const exported = join(project.folder, 'Saved/CustomAssetExport', plugin)
+  await writeFile(join(root, 'private.glb'), 'glTF')
+  await symlink(join(root, 'private.glb'), join(exported, 'm9.glb'))
+  await expect(call('readCustomAssetMesh', plugin, 'm9.glb')).rejects.toThrow('leads out of')
   for (const name of ['M1.glb', 'm1.gltf', '../m1.glb']) {
     await expect(call('readCustomAssetMesh', plugin, name)).rejects.toThrow('Not an exported mesh')
   }

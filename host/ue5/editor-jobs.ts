@@ -1,5 +1,4 @@
 /** What the editor project's scripts can do, with the markers they answer by. */
-
 import { join, resolve } from 'node:path'
 import { exists } from '../files/exists'
 import type { HostContext } from '../host-context'

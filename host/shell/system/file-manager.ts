@@ -34,7 +34,8 @@ export async function openFolder(path: string): Promise<string> {
 export async function openExternal(url: string): Promise<void> {
   if (!/^https?:\/\//i.test(url)) return
   // The browser may stay in the foreground of its opener: nobody waits for it.
-  open(new URL(url).href).then(error => {
+  // A host's name may hold quotes, which would end Windows' own.
+  open(new URL(url).href.replaceAll('"', '%22')).then(error => {
     if (error) console.warn(`[app] could not open the browser: ${error}`)
   })
 }

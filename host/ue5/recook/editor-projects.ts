@@ -2,7 +2,6 @@
  * Cooked content opens only in the engine generation that cooked it. So there may be two editor
  * projects: the current one, and an older one kept for the courses of its generation.
  */
-
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherSettings } from '../../../bridge/types/settings'

@@ -2,7 +2,6 @@
  * Prepares a course for a newer engine when only its cooked package is left: an editor of the
  * generation that cooked it captures the course, and the current one builds a plugin of that.
  */
-
 import { cp, mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'

@@ -1,5 +1,4 @@
 /** Rebuilt courses that wait for somebody to review them; remembered between starts. */
-
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookMethod } from '../../../bridge/types/ue5'

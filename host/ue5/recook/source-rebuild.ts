@@ -1,5 +1,4 @@
 /** Prepares a course for a newer engine from the source that was archived with its version. */
-
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
