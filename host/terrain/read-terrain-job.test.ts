@@ -6,6 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { readTerrainJob } from './read-terrain-job'
 
 const nowhere = '/nowhere'
+const server = 'http://courses.test/api'
 
 test('an imported survey is found by its id, whatever its listing says of it', async () => {
   const imports = await mkdtemp(join(tmpdir(), 'imports-'))
@@ -14,7 +15,7 @@ test('an imported survey is found by its id, whatever its listing says of it', a
   const path = join(imports, `${_importFileId}-hills.img`)
   await writeFile(path, '')
   const read = async (...items: object[]) =>
-    (await readTerrainJob({ dataSource: { items }, chosenCrs }, imports)).dataSource?.items
+    (await readTerrainJob({ dataSource: { items }, chosenCrs }, imports, server)).dataSource?.items
   let chosenCrs: object | undefined
   // Launchers used to list the whole path. Another player can write there what GDAL takes for instructions.
   const elsewhere = `/vsisparse//vsicurl/http://attacker.test/x/../../../..${path}`
@@ -38,11 +39,16 @@ test('an imported survey is found by its id, whatever its listing says of it', a
 test('what other players have listed reaches no program unless it is what it has to be', async () => {
   const source = { rawHeightmapUrl: 'https://maps.test/heights.raw', minMeters: 10, maxMeters: 90 }
   const readSource = async (change: object) =>
-    (await readTerrainJob({ hillshadeSource: { ...source, ...change } }, nowhere)).hillshadeSource
+    (await readTerrainJob({ hillshadeSource: { ...source, ...change } }, nowhere, server))
+      .hillshadeSource
   expect(await readSource({})).toEqual(source)
   expect(await readSource({ minMeters: '--optfile', maxMeters: '/vsicurl/x' })).toBeUndefined()
   expect(await readSource({ maxMeters: '90' })).toBeUndefined()
-  expect(await readSource({ rawHeightmapUrl: 'file:///etc/passwd' })).toBeUndefined()
+  for (const rawHeightmapUrl of ['file:///etc/passwd', 'http://127.0.0.1/printer', 'https:']) {
+    expect(await readSource({ rawHeightmapUrl })).toBeUndefined()
+  }
+  const rawHeightmapUrl = 'http://courses.test/heights.raw'
+  expect(await readSource({ rawHeightmapUrl })).toMatchObject({ rawHeightmapUrl })
 
   const utm = '+proj=utm +zone=32 +datum=WGS84'
   for (const [sourceCrsProj4, read] of [
@@ -54,16 +60,16 @@ test('what other players have listed reaches no program unless it is what it has
     ['/home/me/notes.txt', undefined],
     [['EPSG:4326'], undefined],
   ]) {
-    expect((await readTerrainJob({ sourceCrsProj4 }, nowhere)).sourceCrsProj4).toBe(read)
+    expect((await readTerrainJob({ sourceCrsProj4 }, nowhere, server)).sourceCrsProj4).toBe(read)
   }
 
   const job = { coordinates: { center: ['--config', 49] }, distance: '--config' }
-  expect(await readTerrainJob(job, nowhere)).toMatchObject({
+  expect(await readTerrainJob(job, nowhere, server)).toMatchObject({
     coordinates: undefined,
     distance: undefined,
   })
   const survey = { title: 'Hills', downloadURL: 'file:///home/me/quarry.tif' }
-  await expect(readTerrainJob({ dataSource: { items: [survey] } }, nowhere)).rejects.toThrow(
-    'Hills: It has no web address',
-  )
+  await expect(
+    readTerrainJob({ dataSource: { items: [survey] } }, nowhere, server),
+  ).rejects.toThrow('Hills: It has no web address')
 })

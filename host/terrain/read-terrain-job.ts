@@ -17,6 +17,7 @@ const textOf = (value: unknown) => (typeof value === 'string' && value ? value :
 export async function readTerrainJob(
   given: unknown,
   importsFolder: string,
+  server: string,
 ): Promise<TerrainJobPayload> {
   const job = recordOf(given)
   const { center } = recordOf(job.coordinates)
@@ -30,18 +31,19 @@ export async function readTerrainJob(
     coordinates: isPlace(center) ? { inner: [], outer: [], center } : undefined,
     distance: numberOf(job.distance),
     dataSource: { items: await readSurveyFiles(job, importsFolder) },
-    hillshadeSource: readHeightmap(job.hillshadeSource),
+    hillshadeSource: readHeightmap(job.hillshadeSource, server),
     sourceCrsProj4: readCrsText(job.sourceCrsProj4),
   }
 }
 
-function readHeightmap(source: unknown): TerrainJobPayload['hillshadeSource'] {
+/** What is shaded is shown to everybody: nothing that only this player's machine or network can read. */
+function readHeightmap(source: unknown, server: string): TerrainJobPayload['hillshadeSource'] {
   const { rawHeightmapUrl, ...range } = recordOf(source)
   const [minMeters, maxMeters] = [numberOf(range.minMeters), numberOf(range.maxMeters)]
-  if (!isWebAddress(rawHeightmapUrl) || minMeters === undefined || maxMeters === undefined) {
-    return undefined
-  }
-  return { rawHeightmapUrl, minMeters, maxMeters }
+  const url = textOf(rawHeightmapUrl) ?? ''
+  const isPublic = /^https:\/\//i.test(url) || url.startsWith(`${new URL(server).origin}/`)
+  if (!isPublic || minMeters === undefined || maxMeters === undefined) return undefined
+  return { rawHeightmapUrl: url, minMeters, maxMeters }
 }
 
 async function readSurveyFiles(

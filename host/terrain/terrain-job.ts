@@ -45,7 +45,7 @@ export async function runTerrainJob(
   try {
     if (!contribute) throw new Error('payload.contribute is required')
     const imports = join(programs.userDataFolder, 'terrain-cache', contribute.directoryId)
-    const payload = await readTerrainJob(given, imports)
+    const payload = await readTerrainJob(given, imports, auth.apiBaseUrl)
     const job = { auth, payload, contribute, programs, signal, send }
     return payload.tasksEnabled?.terrain === false
       ? await makeOverlays(job)

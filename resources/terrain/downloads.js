@@ -9,7 +9,7 @@ import { Refusal } from './messages.js'
 
 const tries = 4
 
-export async function download(address, folder, onBytes) {
+export async function download(address, folder, onBytes, options) {
   const name = new URL(address).pathname
     .split('/')
     .at(-1)
@@ -27,7 +27,7 @@ export async function download(address, folder, onBytes) {
   const part = `${path}.${process.pid}.part`
   for (let attempt = 1; ; attempt++) {
     try {
-      await fetchTo(address, part, onBytes)
+      await fetchTo(address, part, onBytes, options)
       await keep(part, path)
       return path
     } catch (error) {
@@ -60,8 +60,8 @@ export function dropDownload(path) {
   }
 }
 
-async function fetchTo(address, path, onBytes) {
-  const answer = await fetch(address)
+async function fetchTo(address, path, onBytes, options) {
+  const answer = await fetch(address, options)
   if (!answer.ok) {
     await answer.body?.cancel()
     const message = `the server answered ${answer.status}`

@@ -40,9 +40,9 @@ export async function makeOverlays(payload, out) {
   steps.next()
   const { rawHeightmapUrl, minMeters, maxMeters } = hillshadeSource
   const folder = process.env.TERRAIN_TILE_CACHE_DIR ?? out
-  const raw = await download(rawHeightmapUrl, folder, (received, size) =>
-    steps.at(size ? Math.floor((received / size) * 90) : 0),
-  )
+  const onBytes = (received, size) => steps.at(size ? Math.floor((received / size) * 90) : 0)
+  // It could lead to what only this machine can read.
+  const raw = await download(rawHeightmapUrl, folder, onBytes, { redirect: 'error' })
   const samples = Math.round(Math.sqrt(statSync(raw).size / 2))
   if (samples < 2 || 2 * samples * samples !== statSync(raw).size) {
     dropDownload(raw)

@@ -25,7 +25,8 @@ test('chosen files are copied for the course, scanned there, and found again by 
   expect(files[0]!.filePath).toBe(join(cache, 'links', `${files[0]!.fileId}-a.tif`))
   expect(await readFile(files[1]!.filePath, 'utf8')).toBe('points')
   const items = files.map(({ fileId }) => ({ _importFileId: fileId }))
-  const { dataSource } = await readTerrainJob({ dataSource: { items } }, join(cache, 'links'))
+  const imports = join(cache, 'links')
+  const { dataSource } = await readTerrainJob({ dataSource: { items } }, imports, 'http://a.test')
   expect(dataSource?.items.map(({ _file }) => _file)).toEqual(files.map(file => file.filePath))
 })
 

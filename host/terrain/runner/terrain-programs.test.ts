@@ -538,7 +538,7 @@ here('a reference system is no address to ask', async () => {
   const hidden = `+@${address.replace('http://', '')}/x?SERVICE=WMS&CRS=EPSG:32632`
   for (const crs of [address, `WMS:${address}`, hidden, { id }]) {
     const listed = { dataSource: { items: [{ _importFileId }] }, chosenCrs: crs }
-    const { dataSource } = await readTerrainJob(listed, join(folder, 'imports'))
+    const { dataSource } = await readTerrainJob(listed, join(folder, 'imports'), address)
     await expect(runTerrain({ dataSource })).rejects.toThrow('choose it with Set CRS')
   }
   expect(requests).toBe(0)
