@@ -5,6 +5,7 @@ import { dropLink } from '../files/drop-link'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
 import { findOpenFolder } from '../files/open-folder'
+import { privateFolder } from '../files/private-folder'
 import { courseDefinitionName } from './course-definition'
 import { decodeTextFile } from './decode-text-file'
 
@@ -21,7 +22,7 @@ const asideName = '.installing'
 export async function makePlaceAside(parentFolder: string): Promise<string> {
   const aside = join(parentFolder, asideName)
   await dropLink(aside)
-  await mkdir(aside, { recursive: true })
+  await mkdir(aside, privateFolder)
   await requireClosed(aside)
   return mkdtemp(join(aside, 'course-'))
 }

@@ -69,8 +69,9 @@ export async function deleteExportZip(path: unknown, folder: string): Promise<Op
     return { ok: false, error: `Refusing to delete a file that is not directly in ${folder}.` }
   }
   try {
+    if (!(await exists(file))) return { ok: true }
     // Others could lead the path to any folder of this player's.
-    if (await exists(file)) await requireClosed(file)
+    await requireClosed(file)
     await rm(file, { force: true })
     return { ok: true }
   } catch (error) {

@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs'
-import { lstat, readlink, realpath } from 'node:fs/promises'
+import { lstat, readlink, realpath, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, isAbsolute, join, relative } from 'node:path'
 import { exists } from './exists'
@@ -50,6 +50,13 @@ export const areOpenToOthers = (places: readonly string[]): Promise<boolean[]> =
 const isOpenToOthers = async (program: string) =>
   (await findOpenFolder(program)) !== undefined ||
   (await findOpenFolder(dirname(await realpath(program)))) !== undefined
+
+/** Whether others may put something of theirs into a folder, beside what the player means. */
+export async function isSharedFolder(folder: string): Promise<boolean> {
+  const people = await otherPeople()
+  if (process.platform === 'win32' || !people.areHere) return false
+  return ((await rightsOfOthers(people, folder, await stat(folder))) & mayChange) !== 0
+}
 
 /** From the root through each folder and link, as whoever exchanges one of them decides where the way ends. */
 async function* stepsTo(

@@ -1,4 +1,4 @@
-import { chown, mkdir, mkdtemp, rename, writeFile } from 'node:fs/promises'
+import { chmod, chown, mkdir, mkdtemp, rename, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -55,7 +55,8 @@ test.runIf(process.getuid?.() === 0)(
       await chown(theirs, 0, 0)
     }
     expect(await resolveEngineRoot(place)).toBe(folder)
-    await chown(join(folder, 'Engine'), 65_534, 65_534)
+    // Anybody may have put an engine of theirs there.
+    await chmod(folder, 0o1777)
     expect(await resolveEngineRoot(folder)).toBe(null)
   },
 )

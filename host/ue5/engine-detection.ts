@@ -1,8 +1,8 @@
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/required-engine'
 import type { EngineDetection } from '../../bridge/types/ue5'
-import { areOpenToOthers } from '../files/open-folder'
+import { areOpenToOthers, isSharedFolder } from '../files/open-folder'
 import type { HostContext } from '../host-context'
 import { editorExecutablePath } from './editor'
 import { engineCandidates } from './engine-candidates'
@@ -104,7 +104,7 @@ export async function detectConfiguredEngine({
 /** The engine root a player meant: the folder, its parent, or a folder in it. */
 export async function resolveEngineRoot(folder: string): Promise<string | null> {
   const fits = async (root: string) =>
-    isSupportedEngineVersion(await readEngineBuildVersion(root)) && (await isOfOnePiece(root))
+    isSupportedEngineVersion(await readEngineBuildVersion(root)) && !(await isSharedFolder(root))
   if (await fits(folder)) return folder
   const parent = dirname(folder)
   if (basename(folder).toLowerCase() === 'engine' && (await fits(parent))) return parent
@@ -114,12 +114,6 @@ export async function resolveEngineRoot(folder: string): Promise<string | null> 
     if ((await fits(child)) && !(await isOpen(child))) return child
   }
   return null
-}
-
-/** In a folder that everybody shares, somebody else may have put an `Engine` beside the player's own. */
-async function isOfOnePiece(root: string): Promise<boolean> {
-  const [around, engine] = await Promise.all([stat(root), stat(join(root, 'Engine'))])
-  return [around.uid, process.getuid?.()].includes(engine.uid)
 }
 
 export async function hasLinuxBinaries(root: string): Promise<boolean> {

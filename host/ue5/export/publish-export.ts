@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { exportPluginOf } from '../../../bridge/course-plugin-tag'
 import type { ApiAuth } from '../../../bridge/types/sync'
@@ -5,7 +6,6 @@ import type { PublishResult } from '../../../bridge/types/ue5'
 import { readCourseDefinition } from '../../course-package/course-definition'
 import { errorMessage } from '../../error-message'
 import { requireClosed } from '../../files/claim-folder'
-import { exists } from '../../files/exists'
 import type { HostContext } from '../../host-context'
 import { findPlugin } from '../course-plugins'
 import { detectConfiguredEngine } from '../engine-detection'
@@ -30,7 +30,9 @@ export async function publishExport(
 ): Promise<PublishResult> {
   if (typeof zipPath !== 'string' || zipPath === '') throw new Error('No export was chosen.')
   // Its parts are read one after the other: what somebody put there meanwhile would be published, too.
-  if (await exists(zipPath)) await requireClosed(zipPath)
+  // One that is gone says so itself.
+  await stat(zipPath)
+  await requireClosed(zipPath)
   refuseInUse(host, [zipPath])
   files.push(zipPath)
   const sourcePluginDir = await findSource(host, zipPath).catch(error => {
