@@ -105,15 +105,16 @@ export async function detectConfiguredEngine({
 export async function resolveEngineRoot(folder: string): Promise<string | null> {
   const fits = async (root: string) =>
     isSupportedEngineVersion(await readEngineBuildVersion(root)) && !(await isSharedFolder(root))
-  if (await fits(folder)) return folder
-  const parent = dirname(folder)
-  if (basename(folder).toLowerCase() === 'engine' && (await fits(parent))) return parent
+  const isInner = basename(folder).toLowerCase() === 'engine'
+  const found = (await fits(folder)) ? [folder] : []
+  if (isInner && (await fits(dirname(folder)))) found.push(dirname(folder))
   for (const name of await readdir(folder).catch(() => [])) {
     const child = join(folder, name)
     // The player has chosen the folder around it, which may be one that everybody shares.
-    if ((await fits(child)) && !(await isOpen(child))) return child
+    if ((await fits(child)) && !(await isOpen(child))) found.push(child)
   }
-  return null
+  // Any archive may have brought another: only the player can tell which is meant.
+  return found.length === 1 ? found[0]! : null
 }
 
 export async function hasLinuxBinaries(root: string): Promise<boolean> {
