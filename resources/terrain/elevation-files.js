@@ -181,8 +181,8 @@ export async function checkCells(path, step) {
 
 async function readPointCloud(path, step) {
   const { bounds, wkt, geoTiff } = await readCloudHeader(path)
-  const crsText = wkt || (geoTiff && (await wktOf(geoTiff, step)))
-  return { isPointCloud: true, crsText: placed(crsText), unitName: undefined, bounds }
+  const crsText = placed(wkt) ?? (geoTiff && placed(await wktOf(geoTiff, step)))
+  return { isPointCloud: true, crsText, unitName: undefined, bounds }
 }
 
 async function wktOf(geoTiff, step) {
