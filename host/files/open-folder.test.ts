@@ -22,6 +22,8 @@ interface Case {
   /** A folder that is there under another path, too, with all of its disk or alone. */
   seenTwice?: string
   isDisk?: boolean
+  /** A folder that shows what lies in another one of its disk. */
+  shown?: string
   /** What the access list of the first folder says. */
   list?: string
   open?: string
@@ -63,6 +65,12 @@ const cases: Case[] = [
     open: 'home/games',
   },
   {
+    what: 'a folder of a closed home that shows a shared one',
+    way: { home: 0o700, 'home/games': 0o777 },
+    shown: 'home/games',
+    open: 'home/games',
+  },
+  {
     what: 'a link to a folder in which another link leads on',
     way: {
       disk: 0o755,
@@ -91,6 +99,7 @@ test.skipIf(process.platform === 'win32').each(cases)(
     const { seenTwice, isDisk } = given
     const [ofDisk, at] = isDisk ? ['/', join(root, seenTwice!)] : [`/${seenTwice}`, root]
     mounts = [['/', at], ...(seenTwice ? ([[ofDisk, '/srv/disk']] as typeof mounts) : [])]
+    if (given.shown) mounts.push(['/srv/games', join(root, given.shown)])
     for (const [path, made] of Object.entries(way)) {
       if (typeof made === 'string') {
         await symlink(made, join(root, path))

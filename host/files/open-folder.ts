@@ -85,6 +85,6 @@ async function foldersSeenTwice(): Promise<string[]> {
     mounts
       .filter(other => other !== mount && other.disk === mount.disk)
       .filter(({ root }) => root === mount.root || resolveInside(mount.root, root))
-      .map(({ root }) => join(mount.at, relative(mount.root, root))),
+      .flatMap(({ root, at }) => [join(mount.at, relative(mount.root, root)), at]),
   )
 }

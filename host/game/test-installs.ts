@@ -24,6 +24,7 @@ import {
 import { pluginFolderName } from '../course-package/plugin-name'
 import { errorMessage } from '../error-message'
 import { errorCode } from '../files/error-code'
+import { exists } from '../files/exists'
 import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
 import { gamePlatformName } from '../sync/content-source'
@@ -66,7 +67,7 @@ async function installExport(
   await settleAside(courses)
   // An export may come from anybody, and call itself anything.
   const held = await readInstalledCourseId(installDir)
-  const isAnother = held !== null && held.toLowerCase() !== courseId.toLowerCase()
+  const isAnother = (await exists(installDir)) && held?.toLowerCase() !== courseId.toLowerCase()
   if (isAnother && !(await readMark(installDir))) {
     return refuse(`The game keeps another course in the folder "${folderName}".`)
   }

@@ -39,6 +39,19 @@ const factorOf = crs => {
 /** Many files tell with a system, or with each part of one, how it leads to other datums. */
 const withoutShift = crs => (crs.type === 'BoundCRS' ? crs.source_crs : crs)
 
+/** Whether a part of a system names a file, which could be any of this player's, or steps that read one. */
+const readsFiles = part =>
+  part !== null &&
+  typeof part === 'object' &&
+  (typeof part.value === 'string' ||
+    /^PROJ[ -]/i.test(part.name) ||
+    Object.values(part).some(readsFiles))
+
+function withoutFiles(crs) {
+  if (crs.type === 'CompoundCRS') return { ...crs, components: crs.components.map(withoutFiles) }
+  return readsFiles(crs) ? withoutShift(crs) : crs
+}
+
 const knownCrs = new Map()
 /**
  * The parts of a reference system: where on the ground, and which heights. Its `definition` is what other tools get:
@@ -53,19 +66,19 @@ export function readCrs(text, step) {
 async function askForCrs(text, step) {
   const asked = text.startsWith('+') ? `${text} +type=crs` : text
   // Unlike GDAL's own program for this, it opens nothing.
-  const definition = await runTool('projinfo', ['-q', '-o', 'PROJJSON', asked], { step }).catch(
-    error => {
-      if (error instanceof ToolFailure) return ''
-      throw error
-    },
-  )
-  if (!definition.trim()) return undefined
-  const crs = withoutShift(JSON.parse(definition))
+  const told = await runTool('projinfo', ['-q', '-o', 'PROJJSON', asked], { step }).catch(error => {
+    if (error instanceof ToolFailure) return ''
+    throw error
+  })
+  if (!told.trim()) return undefined
+  const known = withoutFiles(JSON.parse(told))
+  if (readsFiles(known)) return undefined
+  const crs = withoutShift(known)
   const parts = crs.type === 'CompoundCRS' ? crs.components : [crs]
   const [horizontal, vertical] = parts.map(withoutShift)
   const isGeographic = /^Geographic/.test(horizontal.type)
   return {
-    definition,
+    definition: JSON.stringify(known),
     id: horizontal.id && { authority: horizontal.id.authority, code: horizontal.id.code },
     name: horizontal.name,
     isGeographic,

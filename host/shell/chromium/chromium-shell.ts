@@ -179,7 +179,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     await quietProfile(profile).catch(error => console.warn('[window] its profile:', error))
     await unlockProfile(profile).catch(error => console.warn('[window] its lock:', error))
     if (this.#quitting) throw new Error('The launcher is ending.')
-    const pipe = this.#launchBrowser(browserPath, profile, options, start)
+    const pipe = this.#launchBrowser(browserPath, profile, options, start, server)
     const created = new Promise<ChromiumWindow>((resolve, reject) => {
       this.#onPage = (targetId, sessionId) => {
         const window = new ChromiumWindow({
@@ -251,6 +251,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     profile: string,
     options: WindowOptions,
     { debugPort, outsideOrigins }: ShellStart,
+    { fd }: PageServer,
   ): DevToolsPipe {
     const { title, width, height } = options
     // Otherwise it warns of each picture from a server on this machine, which has no certificate.
@@ -266,7 +267,8 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     args.push(...(process.env.TESKGOLF_BROWSER_ARGS?.split(' ').filter(Boolean) ?? []))
 
     const browser = spawn(path, args, {
-      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // The page trusts whoever answers it. Should the host die, nobody else gets the port while the page lives.
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe', fd && fd > 0 ? fd : 'ignore'],
       // On Linux the window has the look of GTK before that of the browser, light by default.
       env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
     })

@@ -69,6 +69,8 @@ export interface PageServer {
   bridgeAddress: string
   /** Every page that is connected now. */
   sendToAll(event: string, payload: unknown): void
+  /** The listening socket as a file: whoever inherits it keeps the port from others. Windows has none. */
+  fd: number | undefined
   close(): Promise<void>
 }
 
@@ -129,6 +131,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     root,
     bridgeAddress: `ws://127.0.0.1:${port}/bridge?key=${key}`,
     sendToAll,
+    fd: (server as unknown as { _handle: { fd?: number } })._handle.fd,
     async close() {
       for (const client of sockets.clients) client.terminate()
       server.closeAllConnections()

@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { EOL, homedir } from 'node:os'
 import { type ProgramEnd, runProgram } from '../../processes/run-program'
 import type { DialogOptions, OpenFilesOptions } from '../desktop-shell'
@@ -207,8 +207,10 @@ export const systemDialogs: SystemDialogs = {
   async chooseFiles(options) {
     const paths = await ofThisSystem.chooseFiles(options)
     for (const path of paths) {
-      // In folders of others, a pipe or a device may have a survey's name. Reading one never ends.
-      if (!(await stat(path)).isFile()) throw new Error(`${path} is not a file.`)
+      // In folders of others, a link to a private file may have a survey's name, or a pipe that never ends.
+      if (!(await lstat(path)).isFile()) {
+        throw new Error(`${path} is not a file. If it is a link, choose what it leads to.`)
+      }
     }
     return paths
   },

@@ -446,6 +446,12 @@ here('a scan tells where files lie and what is wrong with the others', async () 
   }
   const wkt = execFileSync('gdalsrsinfo', ['-o', 'wkt1', 'EPSG:32632'], { encoding: 'utf8' })
   const keys = Uint16Array.of(1, 1, 0, 2, 1024, 0, 1, 1, 3072, 0, 1, 32632)
+  // The heights of a private survey would move the outline that everybody sees.
+  const datum = 'DATUM["WGS_1984",ELLIPSOID["WGS 84",6378137,298.257223563]]'
+  const axes = 'CS[Cartesian,2],AXIS["easting",east],AXIS["northing",north],LENGTHUNIT["metre",1]'
+  const method = `METHOD["PROJ-based operation method: +proj=vgridshift +grids=${whole}"]`
+  const steps = `PROJCRS["s",BASEGEOGCRS["WGS 84",${datum}],CONVERSION["c",${method}],${axes}]`
+  const geoid = `+proj=utm +zone=32 +datum=WGS84 +geoidgrids=${whole} +type=crs`
   const sending = `/vsicurl?header_file=${folder}/text.tif&proxy=${address}&url=http://a.test/x`
   const naming = await writeSurvey('naming.tif')
   const program = `from osgeo import gdal
@@ -475,6 +481,8 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     [await file('asking.las', writeLas(points, `${address}/x`)), undefined],
     [await file('sending.las', writeLas(points, sending)), undefined],
     [await file('reading.las', writeLas(points, await file('private.wkt', wkt))), undefined],
+    [await file('steps.las', writeLas(points, steps)), undefined],
+    [await file('geoid.las', writeLas(points, geoid)), undefined],
     [await file('keys.las', writeLas(points, keys)), undefined],
     [await file('text.laz', 'no points'), "It can't be read as a LAS or LAZ file"],
   ] as const
@@ -487,7 +495,7 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
   expect(requests).toBe(0)
   const [good, placeless] = scanned
   const crsOf = (name: string) => scanned.find(({ filePath }) => filePath.endsWith(name))?.crs
-  expect(crsOf('reading.las')).toBeNull()
+  for (const name of ['reading', 'steps', 'geoid']) expect(crsOf(`${name}.las`)).toBeNull()
   expect(crsOf('keys.las')).toMatchObject({ id: { authority: 'EPSG', code: 32632 } })
   expect(good).toMatchObject({ filePath: whole, crs: { id: { authority: 'EPSG', code: 32632 } } })
   expect(good?.wgs84Bounds?.minX).toBeCloseTo(center[0] - 200 / 73_000, 3)
