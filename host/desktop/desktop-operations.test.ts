@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { createServer, type RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,6 +8,10 @@ import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import type { DesktopShell } from '../shell/desktop-shell'
 import { deleteExportZip, downloadFileToDisk, openPath } from './desktop-operations'
 import { fetchBytes } from './fetch-bytes'
+
+vi.mock('../files/other-people', () => ({
+  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
+}))
 
 test('exports are deleted only as zips inside the exports folder', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'exports-'))
@@ -108,6 +112,12 @@ test("a download into a shared folder doesn't follow the links of others", async
   const server = await serve((_request, response) => response.end('new'))
   expect(await download(server, filePath)).toEqual({ ok: true, filePath })
   expect(await readFile(thesis, 'utf8')).toBe('mine')
+  if (process.platform !== 'win32') {
+    await mkdir(join(folder, 'own'))
+    await chmod(folder, 0o777)
+    const { error } = await download(server, join(folder, 'own/course.zip'))
+    expect(error).toContain(`what is in ${folder},`)
+  }
   expect(await readFile(filePath, 'utf8')).toBe('new')
 })
 

@@ -1,10 +1,11 @@
-import { rm, stat } from 'node:fs/promises'
+import { realpath, rm, stat } from 'node:fs/promises'
 import { dirname, normalize, parse, resolve } from 'node:path'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
 import { errorMessage } from '../error-message'
-import { requireClosed } from '../files/claim-folder'
+import { openFolderText, requireClosed } from '../files/claim-folder'
 import { exists } from '../files/exists'
 import { nameFolder } from '../files/folder-failure'
+import { findOpenFolder } from '../files/open-folder'
 import { replaceFile } from '../files/replace-file'
 import { resolveInside } from '../files/resolve-inside'
 import type { HandlerTable } from '../handlers'
@@ -103,6 +104,10 @@ export async function downloadFileToDisk(
     if (!response.ok || !response.body) {
       return { ok: false, error: `Download failed (HTTP ${response.status}).` }
     }
+    // Whoever could exchange the chosen folder for a link would lead the download into any other.
+    const folder = dirname(filePath)
+    const open = await findOpenFolder(folder)
+    if (open && open !== (await realpath(folder))) throw new Error(openFolderText(open))
     await replaceFile(filePath, response.body)
     return { ok: true, filePath }
   } catch (error) {

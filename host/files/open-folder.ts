@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs'
-import { lstat, readlink, realpath, stat } from 'node:fs/promises'
+import { lstat, readlink, realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, isAbsolute, join, relative } from 'node:path'
 import { exists } from './exists'
@@ -12,11 +12,12 @@ import { areForeign } from './windows-owners'
 /**
  * The first folder on the way to a place in which other people of this computer could exchange something for theirs,
  * such as the program that lies there. With `onceGone`, also one where they could do so after the place was deleted.
- * None on Windows, where other users may change what lies on most disks.
+ * With `anyOwner`, the owner of a place that the player has chosen is trusted. None on Windows, where other users may
+ * change what lies on most disks.
  */
 export async function findOpenFolder(
   place: string,
-  { onceGone = false } = {},
+  { onceGone = false, anyOwner = false } = {},
 ): Promise<string | undefined> {
   if (process.platform === 'win32') return undefined
   const people = await otherPeople()
@@ -35,7 +36,8 @@ export async function findOpenFolder(
     if (!isClosed) closed = rights & mayEnter ? undefined : at
     // In a sticky folder everybody has entries of their own: nobody can exchange the next step, but add to the place.
     const isSticky = (found.mode & 0o1000) !== 0 && !onceGone && !isPlace
-    const isOpen = !trusted.includes(found.uid) || (rights & mayChange && !isSticky)
+    const isForeign = !anyOwner && !trusted.includes(found.uid)
+    const isOpen = isForeign || (rights & mayChange && !isSticky)
     // Whoever has hold of what is around the home, such as a relative's disk, has all of this player's anyway.
     if (isOpen && !resolveInside(at, home)) return at
   }
@@ -50,13 +52,6 @@ export const areOpenToOthers = (places: readonly string[]): Promise<boolean[]> =
 const isOpenToOthers = async (program: string) =>
   (await findOpenFolder(program)) !== undefined ||
   (await findOpenFolder(dirname(await realpath(program)))) !== undefined
-
-/** Whether others may put something of theirs into a folder, beside what the player means. */
-export async function isSharedFolder(folder: string): Promise<boolean> {
-  const people = await otherPeople()
-  if (process.platform === 'win32' || !people.areHere) return false
-  return ((await rightsOfOthers(people, folder, await stat(folder))) & mayChange) !== 0
-}
 
 /** From the root through each folder and link, as whoever exchanges one of them decides where the way ends. */
 async function* stepsTo(

@@ -55,6 +55,10 @@ test.runIf(process.getuid?.() === 0)(
       await chown(theirs, 0, 0)
     }
     expect(await resolveEngineRoot(place)).toBe(folder)
+    await chmod(home, 0o755)
+    await chmod(place, 0o777)
+    expect(await detectUnrealEngine(folder, false)).toMatchObject({ found: false })
+    await chmod(place, 0o755)
     // Anybody may have put an engine of theirs there.
     await chmod(folder, 0o1777)
     expect(await resolveEngineRoot(folder)).toBe(null)

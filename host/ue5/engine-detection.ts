@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/required-engine'
 import type { EngineDetection } from '../../bridge/types/ue5'
-import { areOpenToOthers, isSharedFolder } from '../files/open-folder'
+import { areOpenToOthers, findOpenFolder } from '../files/open-folder'
 import type { HostContext } from '../host-context'
 import { editorExecutablePath } from './editor'
 import { engineCandidates } from './engine-candidates'
@@ -41,6 +41,9 @@ export function isSupportedEngineVersion(identity: EngineIdentity | null): boole
 
 const isOpen = async (root: string) => (await areOpenToOthers([editorExecutablePath(root)]))[0]
 
+/** An engine that the player has chosen may be anybody's, but must stay the one that it was. */
+const isExchangeable = (root: string) => findOpenFolder(root, { anyOwner: true })
+
 export async function searchEngineCandidates(override?: string): Promise<EngineDetection> {
   const tried = new Set<string>()
   let fallback: EngineDetection | undefined
@@ -48,8 +51,8 @@ export async function searchEngineCandidates(override?: string): Promise<EngineD
     const key = process.platform === 'win32' ? folder.toLowerCase() : folder
     if (tried.has(key)) continue
     const identity = await readEngineBuildVersion(folder)
-    if (identity && isFound && (await isOpen(folder))) {
-      console.warn(`[ue5] other users could change ${folder}, which is left out until it is chosen`)
+    if (identity && (await (isFound ? isOpen : isExchangeable)(folder))) {
+      console.warn(`[ue5] other users could change ${folder}, which is left out`)
       continue
     }
     tried.add(key)
@@ -104,7 +107,7 @@ export async function detectConfiguredEngine({
 /** The engine root a player meant: the folder, its parent, or a folder in it. */
 export async function resolveEngineRoot(folder: string): Promise<string | null> {
   const fits = async (root: string) =>
-    isSupportedEngineVersion(await readEngineBuildVersion(root)) && !(await isSharedFolder(root))
+    isSupportedEngineVersion(await readEngineBuildVersion(root)) && !(await isExchangeable(root))
   const isInner = basename(folder).toLowerCase() === 'engine'
   const found = (await fits(folder)) ? [folder] : []
   if (isInner && (await fits(dirname(folder)))) found.push(dirname(folder))
