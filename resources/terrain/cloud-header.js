@@ -1,8 +1,8 @@
 /**
  * What a LAS or LAZ file says of itself before its points. The tools for its points would take the text of its
- * reference system for the name of any file or address, and open that.
+ * reference system for the name of any file or address, and open that. So they never get to see it.
  */
-import { open } from 'node:fs/promises'
+import { chmod, open } from 'node:fs/promises'
 import { UnreadableFile } from './messages.js'
 
 /** As LAS numbers its records and TIFF its tags. */
@@ -13,6 +13,11 @@ const geoTags = [
 ]
 const wktRecord = 2112
 const longestRecord = 65_535
+/** Whose records say how points are stored. */
+const ofPoints = ['LASF_Spec', 'laszip encoded', 'copc']
+/** Stands before the owner of a record that is hidden from the tools, for its first letter. */
+const hidden = '-'
+const projectionOwner = /^[L-]ASF_Projection$/
 
 /**
  * Answers the `bounds` of the points, and their reference system in one of the two forms that it may have: as the
@@ -22,46 +27,75 @@ export async function readCloudHeader(path) {
   const file = await open(path)
   try {
     const { size } = await file.stat()
-    const read = async (place, length) => {
-      const bytes = Buffer.alloc(length)
-      await file.read(bytes, 0, length, place)
-      return bytes
-    }
-    const header = await read(0, 375)
+    const header = await read(file, 0, 375)
     if (header.toString('latin1', 0, 4) !== 'LASF') {
       throw new UnreadableFile("It can't be read as a LAS or LAZ file")
     }
-    const isLong = header[25] >= 4
     const start = header.readUInt32LE(96)
     const isCompressed = header[104] >= 0x80
-    const count = isLong ? Number(header.readBigUInt64LE(247)) : header.readUInt32LE(107)
+    const count = isLong(header) ? Number(header.readBigUInt64LE(247)) : header.readUInt32LE(107)
     // Compressed points begin with the place of a list that follows them.
     const end = isCompressed
-      ? Number((await read(start, 8)).readBigInt64LE()) + 1
+      ? Number((await read(file, start, 8)).readBigInt64LE()) + 1
       : start + count * header.readUInt16LE(105)
     if (end > size) throw new UnreadableFile('It is damaged or incomplete')
 
     const records = new Map()
-    const collect = async (first, number, headSize) => {
-      let place = first
-      for (let index = 0; index < number && place + headSize <= size; index++) {
-        const head = await read(place, headSize)
-        const length = headSize === 54 ? head.readUInt16LE(20) : Number(head.readBigUInt64LE(20))
-        if (head.toString('latin1', 2, 17) === 'LASF_Projection') {
-          const content = await read(place + headSize, Math.min(length, longestRecord))
-          records.set(head.readUInt16LE(18), content)
-        }
-        place += headSize + length
-      }
+    for await (const { owner, id, place, length } of recordsOf(file)) {
+      if (!projectionOwner.test(owner)) continue
+      records.set(id, await read(file, place, Math.min(length, longestRecord)))
     }
-    await collect(header.readUInt16LE(94), header.readUInt32LE(100), 54)
-    if (isLong) await collect(Number(header.readBigUInt64LE(235)), header.readUInt32LE(243), 60)
-
     const [maxX, minX, maxY, minY] = [179, 187, 195, 203].map(place => header.readDoubleLE(place))
     const wkt = records.get(wktRecord)?.toString().replace(/\0.*/s, '')
     return { bounds: [minX, minY, maxX, maxY], wkt, geoTiff: geoTiffOf(records) }
   } finally {
     await file.close()
+  }
+}
+
+/** In the launcher's own copy of a survey, before any tool for its points opens it. */
+export async function hideFromTools(path) {
+  await chmod(path, 0o600)
+  const file = await open(path, 'r+')
+  try {
+    for await (const { owner, ownerPlace } of recordsOf(file)) {
+      if (!ofPoints.includes(owner)) await file.write(hidden, ownerPlace, 'latin1')
+    }
+  } finally {
+    await file.close()
+  }
+}
+
+const isLong = header => header.readUInt16BE(24) >= 0x01_04
+
+async function read(file, place, length) {
+  const bytes = Buffer.alloc(length)
+  await file.read(bytes, 0, length, place)
+  return bytes
+}
+
+/** Those before the points, and the long ones that newer files have behind them. */
+async function* recordsOf(file) {
+  const { size } = await file.stat()
+  const header = await read(file, 0, 375)
+  const lists = [[header.readUInt16LE(94), header.readUInt32LE(100), 54]]
+  if (isLong(header)) {
+    lists.push([Number(header.readBigUInt64LE(235)), header.readUInt32LE(243), 60])
+  }
+  for (const [first, number, headSize] of lists) {
+    let place = first
+    for (let index = 0; index < number && place + headSize <= size; index++) {
+      const head = await read(file, place, headSize)
+      const length = headSize === 54 ? head.readUInt16LE(20) : Number(head.readBigUInt64LE(20))
+      yield {
+        owner: head.toString('latin1', 2, 18).replace(/\0.*/s, ''),
+        ownerPlace: place + 2,
+        id: head.readUInt16LE(18),
+        place: place + headSize,
+        length,
+      }
+      place += headSize + length
+    }
   }
 }
 

@@ -1,5 +1,6 @@
 /** Turns the ground points of LiDAR files into rasters of heights. */
 import { join } from 'node:path'
+import { hideFromTools } from './cloud-header.js'
 import { boundsOf, metresPer, outline, readRaster, transformPoints } from './elevation-files.js'
 import { empty } from './heights-in-metres.js'
 import { UnreadableFile } from './messages.js'
@@ -26,6 +27,7 @@ export function groundFinder(folder, step) {
 }
 
 async function findGround(file, path, step) {
+  await hideFromTools(file.path)
   if (await readsGround(file.path, step)) return readerOf(file)
   const { crs } = file
   // The ground is told from roofs by sizes in metres.

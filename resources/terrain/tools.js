@@ -19,6 +19,8 @@ const environment = {
   NO_PROXY: '',
   no_proxy: '',
   CPL_VSIL_CURL_ALLOWED_FILENAME: 'none',
+  // Beside a packed file it would write that file's size, over whatever a link there leads to.
+  CPL_VSIL_GZIP_WRITE_PROPERTIES: 'NO',
   // A survey may name a folder as the cache of these drivers, which they then clear of old files.
   GDAL_SKIP: 'WMS,WCS',
 }

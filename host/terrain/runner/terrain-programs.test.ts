@@ -6,6 +6,7 @@ import { chmod, copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:f
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type {
   CrsRecord,
@@ -493,6 +494,11 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
   const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
   await runFiles({ _file: join(folder, 'sending.las'), crs })
   expect(requests).toBe(0)
+  // GDAL writes beside a packed file how long it is, over whatever a link there leads to.
+  const packed = await file('packed.gz', gzipSync('x'.repeat(99)))
+  const writing = writeLas(points, `/vsisubfile/0_10,/vsigzip/${packed}`)
+  await runFiles({ _file: await file('writing.las', writing), crs })
+  expect(existsSync(`${packed}.properties`)).toBe(false)
   const [good, placeless] = scanned
   const crsOf = (name: string) => scanned.find(({ filePath }) => filePath.endsWith(name))?.crs
   for (const name of ['reading', 'steps', 'geoid']) expect(crsOf(`${name}.las`)).toBeNull()
