@@ -35,6 +35,9 @@ async function editorProject(files: string[] = []) {
     return join(root, path)
   }
   for (const file of files) await place(file)
+  if (files.some(file => file.startsWith('Plotwright'))) {
+    await place('Plotwright/.qzmanifest.json', '{"files":[]}')
+  }
   const revealed: string[] = []
   const jobs = createHostJobs()
   const handlers = createHandlers()

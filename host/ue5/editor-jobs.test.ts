@@ -94,12 +94,8 @@ test('what a running job reads or writes is kept, and half a version is none yet
   expect(await plugins()).toHaveLength(2)
   expect((await call('listCourseVersions', courseId)).versions).toMatchObject([{ plugin }])
   const isCopied = `${plugin} is being copied. Try again once that has ended.`
-  for (const removal of [
-    call('deleteCourseVersion', courseId, plugin),
-    call('removeCourseLocalFiles', courseId),
-  ]) {
-    await expect(removal).rejects.toThrow(isCopied)
-  }
+  await expect(call('deleteCourseVersion', courseId, plugin)).rejects.toThrow(isCopied)
+  await expect(call('removeCourseLocalFiles', courseId)).rejects.toThrow(isCopied)
   await call('cancelUe5')
   await copying
 

@@ -1,6 +1,6 @@
-import { exists } from '../files/exists'
 import { doubtIfOpen, isFilledHere } from '../state/filled-folders'
 import type { SettingsStore } from '../state/settings'
+import { readInstalledManifest } from '../sync/install-folder'
 
 /**
  * The editor project's folder, to work in. Fails where somebody else has made it, or other people of this computer
@@ -10,7 +10,7 @@ import type { SettingsStore } from '../state/settings'
 export async function ownProjectFolder(settings: SettingsStore): Promise<string> {
   const current = await settings.getSettings()
   const { installDir } = current
-  if (!(await exists(installDir)) || !isFilledHere(current, installDir)) {
+  if (!isFilledHere(current, installDir) || !(await readInstalledManifest(installDir))) {
     throw new Error('Plotwright project not found — sync the project first')
   }
   const breach = await doubtIfOpen(settings, installDir)

@@ -58,8 +58,14 @@ export async function hideFromTools(path) {
   await chmod(path, 0o600)
   const file = await open(path, 'r+')
   try {
-    for await (const { owner, ownerPlace } of recordsOf(file)) {
-      if (!ofPoints.includes(owner)) await file.write(hidden, ownerPlace, 'latin1')
+    // In a forged file records overlap, and hiding one may uncover another.
+    for (let isDone = false; !isDone; ) {
+      isDone = true
+      for await (const { owner, ownerPlace } of recordsOf(file)) {
+        if (owner.startsWith(hidden) || ofPoints.includes(owner)) continue
+        await file.write(hidden, ownerPlace, 'latin1')
+        isDone = false
+      }
     }
   } finally {
     await file.close()

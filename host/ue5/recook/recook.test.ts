@@ -267,7 +267,12 @@ test.skipIf(process.platform === 'win32')(
     expect(await call('publishExport', auth, zip!.path)).toMatchObject({ ok: true })
     const published = server.requests.findLast(({ path }) => path.endsWith('/complete'))
     expect(published?.body).not.toHaveProperty('sourceObjectKey')
-    await expect(call('deleteCourseVersion', courseId, plugin)).rejects.toThrow('sync the project')
+    const remove = () => call('deleteCourseVersion', courseId, plugin)
+    await expect(remove()).rejects.toThrow('sync the project')
+    // A first sync that failed leaves whatever was there.
+    settings.filledFolders = [project.folder]
+    await rm(join(project.folder, '.qzmanifest.json'))
+    await expect(remove()).rejects.toThrow('sync the project')
   },
 )
 
@@ -331,7 +336,7 @@ test('a course without its source is captured by the engine that cooked it', asy
   expect((await rebuild())?.error).toMatch(/^this needs the legacy Plotwright project/)
   settings.installDir = join(root, 'My courses')
   settings.filledFolders.push(settings.installDir)
-  await mkdir(settings.installDir)
+  await createEditorProject(settings.installDir)
   expect((await rebuild())?.error).toMatch('a folder with a space in its name')
   settings.installDir = project.folder
 
