@@ -26,8 +26,9 @@ export async function doubtIfOpen(
 ): Promise<string | undefined> {
   // On Windows no folder counts as open, and the game has thousands of files to look at.
   if (process.platform === 'win32') return undefined
-  const places = [installDir, program, ...(await movedParts(installDir))]
-  const open = (await Promise.all(places.map(place => findOpenFolder(place)))).find(Boolean)
+  const places = new Set([installDir, program, ...(await movedParts(installDir))])
+  const found = await Promise.all(Array.from(places, place => findOpenFolder(place)))
+  const open = found.find(Boolean)
   if (!open) return undefined
   const { filledFolders } = await settings.getSettings()
   const sound = filledFolders.filter(folder => folder !== installDir)

@@ -1,4 +1,4 @@
-import { lstat, mkdir, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { movePatiently } from '../files/move-patiently'
 import { httpRequest } from '../network/http-request'
@@ -32,9 +32,6 @@ export async function downloadVerified(download: Download) {
   const { url, target, sha256, size, unfinished, signal, onLength } = download
   const temporary = temporaryName(join(dirname(target), basename(unfinished)))
   await movePatiently(unfinished, temporary).catch(() => {})
-  // In somebody else's copy of the game, it may be a second name of any file.
-  const kept = await lstat(temporary).catch(() => undefined)
-  if (kept && kept.nlink > 1) await rm(temporary)
   try {
     const details = { url, path: temporary, sha256, size }
     const answer = await nextThread().run('download', details, { signal, onLength })

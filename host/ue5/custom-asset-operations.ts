@@ -21,10 +21,12 @@ const nothing: CustomAssetExportResult = {
 }
 
 export function registerCustomAssets(handlers: HandlerTable, host: HostContext): void {
-  const folderOf = async (plugin: unknown) => {
+  const placeOf = async (plugin: unknown) => {
     if (!isPluginName(plugin)) throw new Error(`Not a course plugin: ${plugin}`)
-    return assetExportOf(await ownProjectFolder(host.settings), plugin)
+    const project = await ownProjectFolder(host.settings)
+    return { project, folder: assetExportOf(project, plugin) }
   }
+  const folderOf = async (plugin: unknown) => (await placeOf(plugin)).folder
   const readCustomAssetManifest = async (plugin: unknown): Promise<CustomAssetManifest | null> => {
     const text = await readIfThere(join(await folderOf(plugin), 'manifest.json'))
     return text === null ? null : JSON.parse(text)
@@ -71,9 +73,10 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
     if (typeof meshFile !== 'string' || !/^m\d+\.glb$/.test(meshFile)) {
       throw new Error(`Not an exported mesh: ${meshFile}`)
     }
-    const mesh = join(await folderOf(plugin), meshFile)
+    const { project, folder } = await placeOf(plugin)
+    const mesh = join(folder, meshFile)
     // It will be everybody's, and a link in a project from somebody else may lead to any model of this player's.
-    await requireInside(await ownProjectFolder(host.settings), mesh)
+    await requireInside(project, mesh)
     return readFile(mesh)
   })
   handlers.handle('readCustomAssetProgress', async (_caller, plugin) =>
