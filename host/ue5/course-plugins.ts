@@ -20,11 +20,10 @@ export const assetExportOf = (projectFolder: string, plugin: string) =>
 export async function removePlugin(projectFolder: string, plugin: string): Promise<void> {
   const exported = assetExportOf(projectFolder, plugin)
   // In a project from somebody else, a link may lead to the courses of another one. Mostly there is nothing.
-  const isOwn = await requireInside(projectFolder, exported).then(
-    () => true,
-    () => false,
+  await requireInside(projectFolder, exported).then(
+    () => rm(exported, { recursive: true, force: true }),
+    () => {},
   )
-  if (isOwn) await rm(exported, { recursive: true, force: true })
   await rm(join(pluginsFolder(projectFolder), plugin), { recursive: true, force: true })
 }
 

@@ -65,7 +65,10 @@ function requireOneName(path: string, { nlink }: Stats) {
   )
 }
 
-/** Answers how many files went in; with none, no zip is written. Fails at links and second names, which may stand for files outside the folder. */
+/**
+ * Answers how many files went in; with none, no zip is written. Fails at links and second names, which may stand for
+ * files outside the folder.
+ */
 export async function packFolder(
   folder: string,
   zipPath: string,

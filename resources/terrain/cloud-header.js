@@ -109,34 +109,32 @@ async function* recordsOf(file) {
 function geoTiffOf(records) {
   const found = geoTags.filter(({ tag }) => records.has(tag))
   if (found.length === 0) return undefined
-  const picture = [256, 257, 258, 259, 262, 273, 277, 278, 279].map(tag => ({
+  const tags = [256, 257, 258, 259, 262, 273, 277, 278, 279].map(tag => ({
     tag,
     type: 3,
     count: 1,
     value: tag === 258 ? 8 : 1,
   }))
-  const tagCount = picture.length + found.length
-  let end = 8 + 2 + 12 * tagCount + 4
-  const contents = found.map(({ tag }) => {
+  const head = Buffer.alloc(8 + 2 + 12 * (tags.length + found.length) + 4)
+  const parts = [head]
+  let end = head.length
+  for (const { tag, type, bytesPerValue } of found) {
     // What fits into four bytes would have to stand in the tag itself.
-    const content = records.get(tag)
-    return Buffer.concat([content, Buffer.alloc(Math.max(0, 8 - content.length))])
-  })
-  const tags = found.map(({ tag, type, bytesPerValue }, index) => {
-    const value = end
-    end += contents[index].length
-    return { tag, type, count: Math.floor(contents[index].length / bytesPerValue), value }
-  })
-  const head = Buffer.alloc(8 + 2 + 12 * tagCount + 4)
+    const padding = Buffer.alloc(Math.max(0, 8 - records.get(tag).length))
+    const content = Buffer.concat([records.get(tag), padding])
+    tags.push({ tag, type, count: Math.floor(content.length / bytesPerValue), value: end })
+    parts.push(content)
+    end += content.length
+  }
   head.write('II*\0', 'latin1')
   head.writeUInt32LE(8, 4)
-  head.writeUInt16LE(tagCount, 8)
-  for (const [index, { tag, type, count, value }] of [...picture, ...tags].entries()) {
+  head.writeUInt16LE(tags.length, 8)
+  for (const [index, { tag, type, count, value }] of tags.entries()) {
     const place = 10 + 12 * index
     head.writeUInt16LE(tag, place)
     head.writeUInt16LE(type, place + 2)
     head.writeUInt32LE(count, place + 4)
     head.writeUInt32LE(value, place + 8)
   }
-  return Buffer.concat([head, ...contents])
+  return Buffer.concat(parts)
 }
