@@ -78,6 +78,8 @@ test('a course of the editor project goes out to players, to a newer engine and 
   await course.check()
   await press(page, 'Rebuild 1 selected')
   await page.getByText('Rebuild done: 1/1 ready for review').waitFor()
+  // Until the courses have been looked at again, the last choice stands.
+  await expect.poll(() => course.isChecked()).toBe(false)
   await course.check()
   await press(page, 'Publish 1 reviewed')
   await page.getByText('Publish done: 1/1 published').waitFor()
