@@ -25,6 +25,8 @@ const programFolder = dirname(fileURLToPath(import.meta.url))
 // Tools and scripts are looked for in and beside the working folder, too. What lies where somebody happens to
 // start the launcher must not run, so a packaged one works where only the system's owner puts anything.
 if (packaged) process.chdir(process.platform === 'win32' ? windowsProgram('System32') : '/')
+// Programs are downloaded and run: who they come from is checked, also where developers have switched that off.
+if (packaged) delete process.env.NODE_TLS_REJECT_UNAUTHORIZED
 const buildConfig = packaged?.buildConfig ?? readBuildConfig(process.env)
 const devServer = packaged ? undefined : process.env.TESKGOLF_DEV_SERVER
 

@@ -230,6 +230,8 @@ while [ -L "$script" ]; do
 done
 # A folder's name may end in a line break, which "$(dirname)" would lose.
 folder=\${script%/*}
+# What lies where somebody happens to start this, or a developer's settings, must not run with it.
+cd / && unset NODE_OPTIONS
 for here in "$folder/versions/$(cat "$folder/current")" "$folder"/versions/*; do
   [ -s "$here/tesk-golf" ] && [ -s "$here/app/host.js" ] &&
     exec "$here/tesk-golf" "$here/app/host.js" "$@"

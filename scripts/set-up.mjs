@@ -33,7 +33,6 @@ export async function installPackages() {
 /** It ends with this program: npm would go on unseen, and a second one spoil its files. */
 async function runToItsEnd(command) {
   const isWindows = process.platform === 'win32'
-  const child = spawn(command, { cwd: root, stdio: 'inherit', shell: true, detached: !isWindows })
   const end = () => {
     const taskkill = `${process.env.SystemRoot}\\System32\\taskkill.exe`
     if (isWindows) spawnSync(taskkill, ['/pid', String(child.pid), '/t', '/f'])
@@ -41,7 +40,9 @@ async function runToItsEnd(command) {
     process.exit(1)
   }
   const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
+  // Before it starts: it may be slow to, and a player quick to stop it.
   for (const signal of signals) process.on(signal, end)
+  const child = spawn(command, { cwd: root, stdio: 'inherit', shell: true, detached: !isWindows })
   const [status] = await once(child, 'exit')
   for (const signal of signals) process.off(signal, end)
   return status

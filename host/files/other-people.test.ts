@@ -21,12 +21,14 @@ const machines = 'machines:x:64055:60::/var/lib:/usr/sbin/nologin'
 const guest = 'guest:x:4001:81::/srv:/usr/sbin/nologin'
 const ben = 'ben:x:4000:80::/home/ben:/bin/sh'
 
+const eve = 'eve:x:512:82::/home/eve:/bin/sh'
+
 const isWindows = process.platform === 'win32'
 
 test.skipIf(isWindows)('a player is alone only where that is certain', async () => {
-  const lists = [[own, sync, machines], [own, ben], [own, guest], [sync], []]
+  const lists = [[own, sync, machines], [own, ben], [own, guest], [own, eve], [sync], []]
   const computers = await Promise.all(lists.map(users => computer(users)))
-  expect(computers.map(({ areHere }) => areHere)).toEqual([false, true, true, true, true])
+  expect(computers.map(({ areHere }) => areHere)).toEqual([false, true, true, true, true, true])
 })
 
 test.skipIf(isWindows).each([

@@ -12,7 +12,10 @@ export async function otherPeople(root = '/') {
   const firstPerson = process.platform === 'darwin' ? 501 : 1000
   // Who has no shell may still come over the network, to share files. Those from 60,000 on are services, too.
   const isPerson = (id: number) => id >= firstPerson && (id < 60_000 || id > 65_535)
-  const others = users.filter(([, , id]) => isPerson(Number(id)) && id !== player)
+  // Older systems gave people smaller numbers, which stay with them.
+  const others = users.filter(
+    ([, , id, , , home]) => (isPerson(Number(id)) || home?.startsWith('/home/')) && id !== player,
+  )
   const known = users.filter(user => !others.includes(user)).map(([name]) => name)
   return {
     // A player who isn't listed has an account in a network, and so may others.

@@ -23,8 +23,8 @@ export async function rightsOfOthers(
 
 /** Whether a folder's access list names other people, whom the group's digit then stands for as well. */
 async function areListed(folder: string): Promise<boolean> {
-  const { output } = await runProgram('ls', ['-ld', folder])
-  if (!/^\S{10}\+/.test(output)) return false
+  const { code, output } = await runProgram('ls', ['-ld', folder])
+  if (code === 0 && !/^\S{10}\+/.test(output)) return false
   // The disks that a player plugs in appear in a folder with such a list, of this player alone.
   const list = await runProgram('getfacl', ['-cnp', folder])
   const others = list.output.replace(`user:${process.getuid?.()}:`, '')

@@ -114,6 +114,22 @@ test('a game that somebody else has put together is looked over before it is pla
   expect(await readFile(join(home, '.bashrc'), 'utf8')).toBe('known')
 })
 
+test('a folder whose records are too long to be remembered is not taken over', async () => {
+  const { folder, feed, call } = await launcher()
+  const game = join(folder, 'Games/TeskGolf')
+  await mkdir(game, { recursive: true })
+  // No text: each of these bytes is read as a character of three.
+  const [start, end] = ['{"version":"1","files":[{"path":"a","size":1,"sha256":"', '"}]}']
+  const records = Buffer.concat([Buffer.from(start), Buffer.alloc(45e6, 0xff), Buffer.from(end)])
+  await writeFile(join(game, '.qzmanifest.json'), records)
+  await writeFile(join(game, 'a'), 'a')
+  await feed.publish({ version: '1', content: { 'a.pak': 'a' } })
+  await call('setInstallLocation', join(folder, 'Games'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect((await call('syncGame')).error).toContain('too long')
+  expect(await call('getGameInstallState')).toMatchObject({ installed: false })
+})
+
 test('nothing is installed through a link that a folder came with', async () => {
   const { folder, feed, call } = await launcher()
   await mkdir(join(folder, 'Games/TeskGolf'), { recursive: true })

@@ -81,8 +81,11 @@ export async function removeSyncProgressFile(installDir: string) {
   await rm(join(installDir, progressFileName)).catch(() => {})
 }
 
-function writeJsonAtomically(path: string, value: unknown) {
-  return writeFileAtomically(path, JSON.stringify(value), `${path}.tmp-${process.pid}`)
+async function writeJsonAtomically(path: string, value: unknown) {
+  const text = JSON.stringify(value)
+  // It would not be read again, and what it tells be forgotten.
+  if (Buffer.byteLength(text) > longestText) throw new Error(`${path} would be too long.`)
+  await writeFileAtomically(path, text, `${path}.tmp-${process.pid}`)
 }
 
 export async function readInstallState(installDir: string): Promise<InstallState> {

@@ -1,5 +1,6 @@
 import { lstat } from 'node:fs/promises'
 import { EOL, homedir } from 'node:os'
+import { join } from 'node:path'
 import { type ProgramEnd, runProgram } from '../../processes/run-program'
 import type { DialogOptions, OpenFilesOptions } from '../desktop-shell'
 import { showWindowsDialog } from './windows-dialog'
@@ -27,8 +28,7 @@ function showDialog(
   args: string[],
   environment: Record<string, string> = {},
 ): Promise<ProgramEnd> {
-  // They begin in the folder that they are started in.
-  return runProgram(program, args, { environment, folder: homedir(), signal: openDialogs.signal })
+  return runProgram(program, args, { environment, signal: openDialogs.signal })
 }
 
 /**
@@ -64,41 +64,40 @@ async function linuxDialog(
 }
 
 const linux: SystemDialogs = {
-  async chooseFolder({ title, startIn }) {
-    const start = startIn ? [`--filename=${startIn}/`] : []
+  async chooseFolder({ title, startIn = homedir() }) {
     return first(
       await linuxDialog(
-        ['--file-selection', '--directory', `--title=${title}`, ...start],
-        ['--title', title, '--getexistingdirectory', startIn ?? '.'],
+        ['--file-selection', '--directory', `--title=${title}`, `--filename=${startIn}/`],
+        ['--title', title, '--getexistingdirectory', startIn],
       ),
     )
   },
-  async chooseFiles({ title, startIn, several, filter }) {
+  async chooseFiles({ title, startIn = homedir(), several, filter }) {
     // These dialogs hide DEM.TIF from a filter for tif.
     const patterns = filter.extensions
       .flatMap(extension => [`*.${extension}`, `*.${extension.toUpperCase()}`])
       .join(' ')
-    const start = startIn ? [`--filename=${startIn}/`] : []
     return linuxDialog(
       [
         '--file-selection',
         `--title=${title}`,
         `--file-filter=${filter.name} | ${patterns}`,
         ...(several ? ['--multiple', `--separator=${betweenPaths}`] : []),
-        ...start,
+        `--filename=${startIn}/`,
       ],
       [
         '--title',
         title,
         ...(several ? ['--multiple', '--separate-output'] : []),
         '--getopenfilename',
-        startIn ?? '.',
+        startIn,
         `${filter.name} (${patterns})`,
       ],
       several,
     )
   },
   async chooseSavePath({ title, defaultName }) {
+    const proposed = join(homedir(), defaultName)
     return first(
       await linuxDialog(
         [
@@ -106,9 +105,9 @@ const linux: SystemDialogs = {
           '--save',
           '--confirm-overwrite',
           `--title=${title}`,
-          `--filename=${defaultName}`,
+          `--filename=${proposed}`,
         ],
-        ['--title', title, '--getsavefilename', defaultName],
+        ['--title', title, '--getsavefilename', proposed],
       ),
     )
   },

@@ -52,6 +52,8 @@ export async function registerLinkScheme(
       `Icon=${iconPath}`,
       `StartupWMClass=${applicationName}`,
       `Exec=${quoted.join(' ')} %u`,
+      // What lies in the folder that a desktop would start it in must not run with it.
+      'Path=/',
       'NoDisplay=true',
       `MimeType=x-scheme-handler/${scheme};`,
       '',
