@@ -64,7 +64,7 @@ setInterval(() => {
   }
 
   let serve: (request: Request) => Promise<Response>
-  const noted = { gameInstallDir: gameDir, filledFolders: [gameDir] }
+  const noted = { gameInstallDir: gameDir, filledFolders: { [gameDir]: '' } }
   const settings = { ...noted, ...options.settings } as LauncherSettings
   const handlers = createHandlers()
   const jobs = createHostJobs()

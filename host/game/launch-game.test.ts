@@ -202,7 +202,7 @@ test('what keeps the game from starting is named', async () => {
   vi.stubEnv('TESKGOLF_GAME_EXE', ' /no/game ')
   expect((await absent.call('launchGame')).error).toBe('TESKGOLF_GAME_EXE not found: /no/game')
 
-  const foreign = await testGame({ settings: { filledFolders: [] } })
+  const foreign = await testGame({ settings: { filledFolders: {} } })
   expect((await foreign.call('launchGame')).error).toBe('Game not installed yet')
 
   const empty = await testGame({ entrypoint: '' })

@@ -144,7 +144,7 @@ async function findInstalledProgram(
   { jobs, settings }: HostContext,
   gameDir: string,
 ): Promise<FoundProgram> {
-  const isBelieved = isFilledHere(await settings.getSettings(), gameDir)
+  const isBelieved = await isFilledHere(settings, gameDir)
   const manifest = isBelieved && (await readInstalledManifest(gameDir))
   if (!manifest) return { error: 'Game not installed yet' }
   if (jobs.isRunning('gameSyncJob')) {

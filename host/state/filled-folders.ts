@@ -1,19 +1,21 @@
 import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { LauncherSettings } from '../../bridge/types/settings'
 import { openFolderText } from '../files/claim-folder'
 import { findOpenFolder } from '../files/open-folder'
-import { readInstalledManifest } from '../sync/install-folder'
+import { readInstalledManifest, readMark } from '../sync/install-folder'
 import { installedPath } from '../sync/installed-path'
 import { foldersOf } from '../sync/path-conflicts'
 import type { SettingsStore } from './settings'
 
 /**
  * Whether this launcher has filled an install folder. Anybody can hand out one that says of itself that it holds
- * the game, with any program in it.
+ * the game, with any program in it, and a disk with such a folder may take the place of the player's own.
  */
-export const isFilledHere = ({ filledFolders }: LauncherSettings, installDir: string) =>
-  filledFolders.includes(installDir)
+export async function isFilledHere(settings: SettingsStore, installDir: string): Promise<boolean> {
+  const mark = (await settings.getSettings()).filledFolders[installDir]
+  // Older launchers left none: the next sync does.
+  return mark === '' || mark === (await readMark(installDir))
+}
 
 /**
  * What to tell a player if others may have exchanged a program in an install folder since this launcher filled it.
@@ -30,9 +32,7 @@ export async function doubtIfOpen(
   const found = await Promise.all(Array.from(places, place => findOpenFolder(place)))
   const open = found.find(Boolean)
   if (!open) return undefined
-  const { filledFolders } = await settings.getSettings()
-  const sound = filledFolders.filter(folder => folder !== installDir)
-  await settings.saveSettings({ filledFolders: sound })
+  await settings.saveSettings({ filledFolders: { [installDir]: undefined } })
   return openFolderText(open)
 }
 

@@ -35,11 +35,13 @@ test('overlapping saves keep every patch, and a value of undefined removes a set
   const store = storeIn(dir)
   await Promise.all([
     store.saveSettings({ lastKnownLat: 1, enginePathOverride: '/ue' }),
-    store.saveSettings({ gameInstallDir: '/games' }),
+    store.saveSettings({ gameInstallDir: '/games', filledFolders: { '/games': 'a' } }),
+    store.saveSettings({ filledFolders: { '/project': 'b' } }),
     store.saveSettings({ enginePathOverride: undefined }),
   ])
   const stored = JSON.parse(await readFile(join(dir, 'settings.json'), 'utf8'))
   expect(stored).toMatchObject({ lastKnownLat: 1, gameInstallDir: '/games' })
+  expect(stored.filledFolders).toEqual({ '/games': 'a', '/project': 'b' })
   expect(stored).not.toHaveProperty('enginePathOverride')
   expect(await storeIn(dir).getSettings()).toEqual(await store.getSettings())
   // With another server the default is another one.
@@ -49,10 +51,12 @@ test('overlapping saves keep every patch, and a value of undefined removes a set
 test('what lies in the usual folders counts as filled by this launcher only for who had it before', async () => {
   const dir = await folder()
   await storeIn(dir).saveSettings({ lastKnownLat: 1 })
-  expect((await storeIn(dir).getSettings()).filledFolders).toEqual([])
-  await writeFile(join(dir, 'settings.json'), '{"lastKnownLat":1}')
-  const own = [join(dir, 'Plotwright'), join(dir, 'TeskGolf')]
-  expect((await storeIn(dir).getSettings()).filledFolders).toEqual(own)
+  expect((await storeIn(dir).getSettings()).filledFolders).toEqual({})
+  const own = { [join(dir, 'Plotwright')]: '', [join(dir, 'TeskGolf')]: '' }
+  for (const older of ['{"lastKnownLat":1}', '{"filledFolders":["/games"]}']) {
+    await writeFile(join(dir, 'settings.json'), older)
+    expect((await storeIn(dir).getSettings()).filledFolders).toEqual(own)
+  }
 })
 
 test('a retired feed address and an unreadable file give way to the defaults', async () => {

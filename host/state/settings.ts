@@ -11,11 +11,11 @@ export interface SettingsStore {
   saveSettings(patch: SettingsPatch): Promise<LauncherSettings>
 }
 
-const kinds: Record<keyof LauncherSettings, 'string' | 'number' | 'list'> = {
+const kinds: Record<keyof LauncherSettings, 'string' | 'number' | 'record'> = {
   installRoot: 'string',
   installDir: 'string',
   gameInstallDir: 'string',
-  filledFolders: 'list',
+  filledFolders: 'record',
   gameFeedUrl: 'string',
   enginePathOverride: 'string',
   exportOutputDir: 'string',
@@ -27,7 +27,7 @@ const kinds: Record<keyof LauncherSettings, 'string' | 'number' | 'list'> = {
   lastKnownAt: 'string',
 }
 
-const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value)
+const kindOf = (value: unknown) => (isPlainObject(value) ? 'record' : typeof value)
 
 /** Every operation reads the settings: one value of a wrong type would stop them all. */
 function misfit(fields: Record<string, unknown>): keyof LauncherSettings | undefined {
@@ -59,7 +59,7 @@ export function createSettingsStore(options: {
     await rm(temporary, { force: true }).catch(() => {})
     const stored = await readJson(path)
     // For a new player, this launcher has filled no folder yet: what lies there came from somebody else.
-    if (!isPlainObject(stored)) return { ...defaults, filledFolders: [] }
+    if (!isPlainObject(stored)) return { ...defaults, filledFolders: {} }
     const fields = { ...stored }
     if (retiredFeedUrl && fields.gameFeedUrl === retiredFeedUrl) delete fields.gameFeedUrl
     for (let key = misfit(fields); key; key = misfit(fields)) delete fields[key]
@@ -70,8 +70,9 @@ export function createSettingsStore(options: {
       ([, value]) => value !== undefined && value !== null,
     )
     const settings = { ...defaults, ...Object.fromEntries(given) }
-    // Older launchers noted none, and had filled those in the settings.
-    return { filledFolders: [settings.installDir, settings.gameInstallDir], ...settings }
+    // Older launchers noted none, left no marks, and had filled those in the settings.
+    const filledFolders = { [settings.installDir]: '', [settings.gameInstallDir]: '' }
+    return { filledFolders, ...settings }
   }
   /** A default may be another one in the next version, or with another server. */
   const withoutDefaults = (settings: LauncherSettings) =>
@@ -90,7 +91,10 @@ export function createSettingsStore(options: {
       if (wrong) throw new Error(`The setting ${wrong} must be a ${kinds[wrong]}.`)
       // One after another: each patch is merged over what the one before it left.
       const save = lastSave.then(async () => {
-        const merged = withDefaults({ ...(await getSettings()), ...patch })
+        const before = await getSettings()
+        // The game and the project may be taken over at the same time.
+        const filledFolders = { ...before.filledFolders, ...patch.filledFolders }
+        const merged = withDefaults({ ...before, ...patch, filledFolders })
         const stored = JSON.stringify(withoutDefaults(merged), null, 2)
         await writeFileAtomically(path, stored, temporary).catch(error => {
           throw nameFolder(error, userDataFolder)

@@ -165,13 +165,52 @@ test("a project that was there before keeps the player's own work", async () => 
   expect(await readdir(join(project, 'Plugins'))).toEqual(['Pine'])
 })
 
-test('a game from before install locations were noted stays installed, also after a look at another place', async () => {
+test('a game from before folders were marked stays installed, and no other one counts in its place', async () => {
+  const { folder, feed, call } = await launcher()
+  const isInstalled = async () => (await call('getGameInstallState')).installed
+  const [game, unplugged] = [join(folder, 'data/TeskGolf'), join(folder, 'unplugged')]
+  await mkdir(game, { recursive: true })
+  await writeFile(join(folder, 'data/settings.json'), '{}')
+  await writeFile(join(game, '.qzmanifest.json'), '{"version":"0","files":[]}')
+  expect(await isInstalled()).toBe(true)
+  await feed.publish({ version: '1', content: { 'Game.sh': 'run' } })
+  expect(await call('syncGame')).toMatchObject({ ok: true })
+  await call('setInstallLocation', join(folder, 'elsewhere'))
+  expect(await isInstalled()).toBe(false)
+  await call('setInstallLocation', join(folder, 'data'))
+  expect(await isInstalled()).toBe(true)
+
+  const mark = await readFile(join(game, '.qzmark'), 'utf8')
+  await rename(game, unplugged)
+  await mkdir(game)
+  await writeFile(join(game, '.qzmanifest.json'), '{"version":"1","files":[]}')
+  expect(await isInstalled()).toBe(false)
+  await symlink(join(unplugged, '.qzmark'), join(game, '.qzmark'))
+  expect(await isInstalled()).toBe(false)
+  await rename(game, join(folder, 'other'))
+  await rename(unplugged, game)
+  expect(await isInstalled()).toBe(true)
+
+  // Once it is looked over, the other one counts.
+  await rename(game, unplugged)
+  await rename(join(folder, 'other'), game)
+  expect(await call('syncGame')).toMatchObject({ ok: true })
+  expect(await isInstalled()).toBe(true)
+  expect(await readFile(join(unplugged, '.qzmark'), 'utf8')).toBe(mark)
+})
+
+test('an update of a game whose disk is gone says so', async () => {
   const { folder, feed, call } = await launcher()
   await feed.publish({ version: '1', content: { 'Game.sh': 'run' } })
+  await call('setInstallLocation', join(folder, 'disk'))
   await call('syncGame')
-  await call('setInstallLocation', join(folder, 'elsewhere'))
-  expect(await call('getGameInstallState')).toMatchObject({ installed: false })
-  await call('setInstallLocation', join(folder, 'data'))
+  const game = join(folder, 'disk/TeskGolf')
+  await rename(game, join(folder, 'unplugged'))
+  await symlink(join(folder, 'nowhere'), game, 'junction')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect((await call('syncGame')).error).toContain('Connect its disk')
+  await rm(game)
+  await rename(join(folder, 'unplugged'), game)
   expect(await call('getGameInstallState')).toMatchObject({ installed: true })
 })
 

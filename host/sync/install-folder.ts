@@ -1,4 +1,4 @@
-import { readFile, rm, stat } from 'node:fs/promises'
+import { lstat, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { InstallState } from '../../bridge/types/sync'
 import { isPlainObject } from '../../course/catalogs/json-value'
@@ -10,6 +10,7 @@ import type { ContentManifest } from './content-manifest'
 
 const installedManifestName = '.qzmanifest.json'
 const progressFileName = '.qzsync-progress.json'
+const markName = '.qzmark'
 export const scratchFolderName = '.qzchunks'
 export const stoppedManifestName = 'manifest.json'
 
@@ -86,6 +87,22 @@ async function writeJsonAtomically(path: string, value: unknown) {
   // It would not be read again, and what it tells be forgotten.
   if (Buffer.byteLength(text) > longestText) throw new Error(`${path} would be too long.`)
   await writeFileAtomically(path, text, `${path}.tmp-${process.pid}`)
+}
+
+/** What tells a folder that this launcher has filled from any other at the same path; empty where there is none. */
+export async function readMark(installDir: string): Promise<string> {
+  const path = join(installDir, markName)
+  // Somebody else's could be a link to the player's own, or a pipe.
+  const found = await lstat(path).catch(() => undefined)
+  if (!found?.isFile() || found.size > 100) return ''
+  return readFile(path, 'utf8').catch(() => '')
+}
+
+/** Whoever could read it could hand out a folder with the same one. */
+export async function writeMark(installDir: string, mark: string) {
+  const path = join(installDir, markName)
+  await rm(path, { recursive: true, force: true })
+  await writeFile(path, mark, { flag: 'wx', mode: 0o600 })
 }
 
 export async function readInstallState(installDir: string): Promise<InstallState> {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { lstat } from 'node:fs/promises'
 import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type {
@@ -9,6 +10,8 @@ import type {
 } from '../../bridge/types/sync'
 import { errorMessage, isLoginRefused } from '../error-message'
 import { claimFolder } from '../files/claim-folder'
+import { nameFolder } from '../files/folder-failure'
+import { makeFolder } from '../files/make-folder'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { doubtIfOpen, isFilledHere } from '../state/filled-folders'
@@ -22,7 +25,7 @@ import {
   projectToolingSource,
 } from './content-source'
 import { doubtFolder } from './doubt-folder'
-import { readInstallState } from './install-folder'
+import { readInstallState, writeMark } from './install-folder'
 import { syncContent } from './sync-content'
 
 interface SyncTarget {
@@ -56,13 +59,13 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   }
 
   const stateOf = async (installDir: string): Promise<InstallFolderState> => {
-    const isBelieved = isFilledHere(await settings.getSettings(), installDir)
+    const isBelieved = await isFilledHere(settings, installDir)
     const nothing = { installed: false, installedVersion: null, fileCount: 0 }
     return { installDir, ...(isBelieved ? await readInstallState(installDir) : nothing) }
   }
   const check = async ({ source, installDir }: SyncTarget): Promise<UpdateCheck> => {
     const found = await checkContentUpdate(source, installDir, host.ending)
-    const isBelieved = isFilledHere(await settings.getSettings(), installDir)
+    const isBelieved = await isFilledHere(settings, installDir)
     return isBelieved ? found : { ...found, installedVersion: null, hasUpdate: true }
   }
 
@@ -131,16 +134,23 @@ async function sync(
 
 /** From here on, what the folder says of itself is this launcher's word. */
 async function takeOver(settings: SettingsStore, installDir: string) {
+  await makeFolder(installDir, 0o700).catch(error => {
+    throw nameFolder(error, installDir)
+  })
   await doubtIfOpen(settings, installDir)
-  if (isFilledHere(await settings.getSettings(), installDir)) return
-  const found = await lstat(installDir).catch(() => undefined)
-  if (found?.isSymbolicLink()) {
-    throw new Error(
-      `${installDir} is a link, and somebody else may have made it. Remove it or put what it leads to in its place, then try again.`,
-    )
-  }
-  await claimFolder(installDir)
-  await doubtFolder(installDir)
   const { filledFolders } = await settings.getSettings()
-  await settings.saveSettings({ filledFolders: [...filledFolders, installDir] })
+  const isFilled = await isFilledHere(settings, installDir)
+  if (isFilled && filledFolders[installDir]) return
+  if (!isFilled) {
+    if ((await lstat(installDir)).isSymbolicLink()) {
+      throw new Error(
+        `${installDir} is a link, and somebody else may have made it. Remove it or put what it leads to in its place, then try again.`,
+      )
+    }
+    await claimFolder(installDir)
+    await doubtFolder(installDir)
+  }
+  const mark = randomUUID()
+  await writeMark(installDir, mark)
+  await settings.saveSettings({ filledFolders: { [installDir]: mark } })
 }

@@ -49,7 +49,7 @@ async function editorProject(files: string[] = []) {
       getSettings: async () =>
         ({
           installDir,
-          filledFolders: [installDir],
+          filledFolders: { [installDir]: '' },
           enginePathOverride: join(root, 'engine'),
         }) as LauncherSettings,
     },

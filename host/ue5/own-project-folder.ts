@@ -8,9 +8,9 @@ import { readInstalledManifest } from '../sync/install-folder'
  * this player's.
  */
 export async function ownProjectFolder(settings: SettingsStore): Promise<string> {
-  const current = await settings.getSettings()
-  const { installDir } = current
-  if (!isFilledHere(current, installDir) || !(await readInstalledManifest(installDir))) {
+  const { installDir } = await settings.getSettings()
+  const isBelieved = await isFilledHere(settings, installDir)
+  if (!isBelieved || !(await readInstalledManifest(installDir))) {
     throw new Error('Plotwright project not found — sync the project first')
   }
   const breach = await doubtIfOpen(settings, installDir)

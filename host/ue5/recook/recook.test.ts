@@ -263,14 +263,14 @@ test.skipIf(process.platform === 'win32')(
     expect(await plugins()).toEqual([plugin])
 
     await chmod(project.folder, 0o700)
-    settings.filledFolders = []
+    settings.filledFolders = {}
     expect(await call('publishExport', auth, zip!.path)).toMatchObject({ ok: true })
     const published = server.requests.findLast(({ path }) => path.endsWith('/complete'))
     expect(published?.body).not.toHaveProperty('sourceObjectKey')
     const remove = () => call('deleteCourseVersion', courseId, plugin)
     await expect(remove()).rejects.toThrow('sync the project')
     // A first sync that failed leaves whatever was there.
-    settings.filledFolders = [project.folder]
+    settings.filledFolders = { [project.folder]: '' }
     await rm(join(project.folder, '.qzmanifest.json'))
     await expect(remove()).rejects.toThrow('sync the project')
   },
@@ -335,7 +335,7 @@ test('a course without its source is captured by the engine that cooked it', asy
   const rebuild = () => outcomeOf(call('recookRun', auth, [courseId]))
   expect((await rebuild())?.error).toMatch(/^this needs the legacy Plotwright project/)
   settings.installDir = join(root, 'My courses')
-  settings.filledFolders.push(settings.installDir)
+  settings.filledFolders[settings.installDir] = ''
   await createEditorProject(settings.installDir)
   expect((await rebuild())?.error).toMatch('a folder with a space in its name')
   settings.installDir = project.folder
