@@ -23,10 +23,23 @@ const ben = 'ben:x:4000:80::/home/ben:/bin/sh'
 
 const eve = 'eve:x:512:82::/home/eve:/bin/sh'
 
+const services = [
+  'syslog:x:104:111::/home/syslog:/usr/sbin/nologin',
+  'snap_daemon:x:584788:584788::/nonexistent:/usr/bin/false',
+  'nixbld1:x:30001:30000:Nix build user 1:/var/empty:/run/current-system/sw/bin/nologin',
+]
+
 const isWindows = process.platform === 'win32'
 
 test.skipIf(isWindows)('a player is alone only where that is certain', async () => {
-  const lists = [[own, sync, machines], [own, ben], [own, guest], [own, eve], [sync], []]
+  const lists = [
+    [own, sync, machines, ...services],
+    [own, ben],
+    [own, guest],
+    [own, eve],
+    [sync],
+    [],
+  ]
   const computers = await Promise.all(lists.map(users => computer(users)))
   expect(computers.map(({ areHere }) => areHere)).toEqual([false, true, true, true, true, true])
 })

@@ -12,10 +12,13 @@ export async function otherPeople(root = '/') {
   const firstPerson = process.platform === 'darwin' ? 501 : 1000
   // Who has no shell may still come over the network, to share files. Those from 60,000 on are services, too.
   const isPerson = (id: number) => id >= firstPerson && (id < 60_000 || id > 65_535)
-  // Older systems gave people smaller numbers, which stay with them.
-  const others = users.filter(
-    ([, , id, , , home]) => (isPerson(Number(id)) || home?.startsWith('/home/')) && id !== player,
-  )
+  const others = users.filter(([, , id, , , home = '', shell = '']) => {
+    // Snaps and build tools give services large numbers, but no home.
+    const isAnybody = isPerson(Number(id)) && !['/nonexistent', '/var/empty'].includes(home)
+    // Older systems gave people smaller numbers, which stay with them. Services there may have a home, but no shell.
+    const isOlder = home.startsWith('/home/') && !/\/(nologin|false)$/.test(shell)
+    return (isAnybody || isOlder) && id !== player
+  })
   const known = users.filter(user => !others.includes(user)).map(([name]) => name)
   return {
     // A player who isn't listed has an account in a network, and so may others.
