@@ -10,6 +10,12 @@ const [player, other] = ['S-1-5-21-7-1001', 'S-1-5-21-7-1002']
 // A script stands in for PowerShell: a folder's owner is in a file there, or else the player.
 test.skipIf(process.platform === 'win32').each([
   { whose: "another user's", owner: other, isClaimed: false, isTrusted: false },
+  {
+    whose: 'from before Windows was installed anew',
+    owner: 'gone',
+    isClaimed: true,
+    isTrusted: false,
+  },
   { whose: "the player's", owner: player, isClaimed: true, isTrusted: true },
   { whose: "an administrator's", owner: 'S-1-5-32-544', isClaimed: true, isTrusted: true },
 ])('on Windows, a folder that is $whose', async ({ owner, isClaimed, isTrusted }) => {

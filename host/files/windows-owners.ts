@@ -36,18 +36,21 @@ export async function isForeign(folder: string): Promise<boolean> {
   // Some disks give all that is on them to one user, or to none: a new folder tells.
   const probe = await mkdtemp(join(folder, '.owner-'))
   const [ours, owner] = await windowsOwners([probe, folder]).finally(() => rmdir(probe))
-  return owner !== ours && owner !== 'here'
+  return owner !== ours && owner !== 'here' && owner !== 'gone'
 }
 
 /**
  * Who owns each folder on Windows, where the runtime can't tell: "here" is this user or the system, and all others
- * have their security id. Disks without owners give none.
+ * have their security id, or "gone" where they were users of an earlier Windows or another computer. Disks without
+ * owners give none.
  */
 async function windowsOwners(folders: readonly string[]): Promise<(string | undefined)[]> {
   const script =
     '[Console]::WriteLine([Security.Principal.WindowsIdentity]::GetCurrent().User.Value); ' +
     "foreach ($folder in $env:TESK_FOLDERS.Split('|')) { " +
-    'try { $owner = (Get-Acl -LiteralPath $folder).GetOwner([Security.Principal.SecurityIdentifier]).Value } ' +
+    'try { $owner = (Get-Acl -LiteralPath $folder).GetOwner([Security.Principal.SecurityIdentifier]); ' +
+    'try { [void]$owner.Translate([Security.Principal.NTAccount]) } ' +
+    "catch [Security.Principal.IdentityNotMappedException] { $owner = 'gone' } catch { } } " +
     "catch { $owner = '' } " +
     "[Console]::WriteLine('owner ' + $owner) }"
   // No path on Windows has a bar in it.
@@ -55,7 +58,7 @@ async function windowsOwners(folders: readonly string[]): Promise<(string | unde
   const { output } = await runPowerShell(script, { environment })
   const [user = '', ...owners] = output.split(/\r?\n/)
   return folders.map((_, index) => {
-    const owner = /^owner (S-.+)/.exec(owners[index] ?? '')?.[1]
+    const owner = /^owner (gone|S-.+)/.exec(owners[index] ?? '')?.[1]
     return owner && [user, ...system].includes(owner) ? 'here' : owner
   })
 }
