@@ -74,6 +74,8 @@ test('a game that somebody else has put together is looked over before it is pla
   await place('new_p.pak', 'bad')
   await place('Paks/evil_P.pak', 'bad')
   await place('notes.txt', 'mine')
+  // On Windows disks, files have a short name as well.
+  await link(join(games, 'TeskGolf/notes.txt'), join(folder, 'NOTES~1.TXT'))
   // Whoever handed it out can still change what these lead to.
   const theirs = ['a.pak', 'same.pak'].map(name => join(folder, name))
   await link(join(games, 'TeskGolf/same.pak'), theirs[1]!)

@@ -78,10 +78,10 @@ export async function clearDoubts(
     const place = join(entry.parentPath, entry.name)
     const path = relative(installDir, place).replaceAll(sep, '/')
     const found = await lstat(place)
-    if (found.isSymbolicLink() || (found.isFile() && found.nlink > 1)) {
-      // What it stands for stays where it lies, and somebody else could still change that.
+    if (found.isSymbolicLink()) {
       await unlink(place)
-    } else if (found.isFile() && !own.has(path) && !isRecord(path)) {
+    } else if (found.isFile() && !isRecord(path) && (found.nlink > 1 || !own.has(path))) {
+      // Under another name, somebody else could still change it. But it may also be a Windows disk's short one.
       const suffix = (await keepBeside(place)).slice(place.length)
       if (added[path]) added[path + suffix] = added[path]
     }
