@@ -246,8 +246,9 @@ test.skipIf(process.platform === 'win32')(
     const files = [{ path: 'Moved/courses.pak', size: 0, sha256: 'a' }]
     const manifest = JSON.stringify({ version: 'v1', entrypoint: 'TeskGolf.cjs', files })
     await moved.place(join(moved.gameDir, '.qzmanifest.json'), manifest)
-    await game.place(join(game.root, 'disk/courses.pak'), '')
     await symlink(join(game.root, 'disk'), join(moved.gameDir, 'Moved'))
+    expect((await moved.call('launchGame')).error).toContain("Moved is on a disk that isn't there")
+    await game.place(join(game.root, 'disk/courses.pak'), '')
     expect((await moved.call('launchGame')).error).toContain(`what is in ${game.root},`)
 
     await chmod(game.root, 0o700)

@@ -1,6 +1,7 @@
 import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { openFolderText } from '../files/claim-folder'
+import { exists } from '../files/exists'
 import { findOpenFolder } from '../files/open-folder'
 import { readInstalledManifest, readMark } from '../sync/install-folder'
 import { installedPath } from '../sync/installed-path'
@@ -30,8 +31,12 @@ export async function doubtIfOpen(
   if (process.platform === 'win32') return undefined
   const places = new Set([installDir, program, ...(await movedParts(installDir))])
   const found = await Promise.all(Array.from(places, place => findOpenFolder(place)))
-  const open = found.find(Boolean)
-  if (!open) return undefined
+  const doubtful = found.filter(place => place !== undefined)
+  const [away] = doubtful
+  const isThere = await Promise.all(doubtful.map(exists))
+  const open = doubtful.find((place, index) => isThere[index] || place === installDir)
+  // The disk of a moved part may be away for now.
+  if (!open) return away && `${away} is on a disk that isn't there. Connect it, then try again.`
   await settings.saveSettings({ filledFolders: { [installDir]: undefined } })
   return openFolderText(open)
 }
