@@ -2,8 +2,10 @@ import { chmod, chown, mkdir, mkdtemp, rename, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { createHandlers } from '../handlers'
 import { editorExecutablePath } from './editor'
 import { detectUnrealEngine, resolveEngineRoot } from './engine-detection'
+import { registerEngine } from './engine-operations'
 
 async function engine(build: object | string): Promise<string> {
   const root = join(await mkdtemp(join(tmpdir(), 'engine-')), 'UE')
@@ -62,6 +64,12 @@ test.runIf(process.getuid?.() === 0)(
     // Anybody may have put an engine of theirs there.
     await chmod(folder, 0o1777)
     expect(await resolveEngineRoot(folder)).toBe(null)
+    const { table, call } = createHandlers()
+    registerEngine(table, { shell: { chooseFolder: async () => folder } } as never)
+    const picked = call({ send() {} }, 'pickEngineDir', [])
+    await expect(picked).rejects.toThrow(
+      `Other users of this computer can change what is in ${folder}`,
+    )
   },
 )
 

@@ -42,7 +42,7 @@ export function isSupportedEngineVersion(identity: EngineIdentity | null): boole
 const isOpen = async (root: string) => (await areOpenToOthers([editorExecutablePath(root)]))[0]
 
 /** An engine that the player has chosen may be anybody's, but must stay the one that it was. */
-const isExchangeable = (root: string) => findOpenFolder(root, { anyOwner: true })
+export const findExchangeable = (root: string) => findOpenFolder(root, { anyOwner: true })
 
 export async function searchEngineCandidates(override?: string): Promise<EngineDetection> {
   const tried = new Set<string>()
@@ -51,7 +51,7 @@ export async function searchEngineCandidates(override?: string): Promise<EngineD
     const key = process.platform === 'win32' ? folder.toLowerCase() : folder
     if (tried.has(key)) continue
     const identity = await readEngineBuildVersion(folder)
-    if (identity && (await (isFound ? isOpen : isExchangeable)(folder))) {
+    if (identity && (await (isFound ? isOpen : findExchangeable)(folder))) {
       console.warn(`[ue5] other users could change ${folder}, which is left out`)
       continue
     }
@@ -107,7 +107,7 @@ export async function detectConfiguredEngine({
 /** The engine root a player meant: the folder, its parent, or a folder in it. */
 export async function resolveEngineRoot(folder: string): Promise<string | null> {
   const fits = async (root: string) =>
-    isSupportedEngineVersion(await readEngineBuildVersion(root)) && !(await isExchangeable(root))
+    isSupportedEngineVersion(await readEngineBuildVersion(root)) && !(await findExchangeable(root))
   const isInner = basename(folder).toLowerCase() === 'engine'
   const found = (await fits(folder)) ? [folder] : []
   if (isInner && (await fits(dirname(folder)))) found.push(dirname(folder))

@@ -8,6 +8,7 @@ import {
 } from '../../../bridge/required-engine'
 import type { EngineDetection } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
+import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
 import styles from './engine-checks.module.css'
@@ -62,8 +63,8 @@ export function EngineRequiredDialog({
             : `That folder is Unreal Engine ${foundText(engine)}, not ${requiredEngineVersion} or newer. Pick your ${requiredEngineFolder} folder.`,
         )
       }
-    } catch {
-      setLocateError("Couldn't open that folder. Try again.")
+    } catch (error) {
+      setLocateError(failureText(error, "Couldn't open that folder. Try again."))
     }
     setLocating(false)
   }
