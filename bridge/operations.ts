@@ -112,7 +112,8 @@ export const requests = {
   revealExportFolder: request<(zipPath: string) => void>(),
   revealCoursePlugin: request<(plugin: string) => void>(),
   downloadFileToDisk: request<(url: string, defaultName: string) => DownloadFileResult>(),
-  publishExport: request<(auth: ApiAuth, zipPath: string) => PublishResult>(),
+  /** With a course, nothing but an export of it is published. */
+  publishExport: request<(auth: ApiAuth, zipPath: string, courseId?: string) => PublishResult>(),
 
   installExportToGame: request<(zipPath: string) => TestInstallResult>(),
   listTestInstalls: request<() => TestInstallList>(),

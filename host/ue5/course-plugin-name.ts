@@ -23,6 +23,16 @@ export const isPluginName = (value: unknown): value is string =>
 
 export const pluginBaseName = (plugin: string) => plugin.replace(/_[0-9a-f]{8}(_v\d+)?$/i, '')
 
+/**
+ * What other players have published may call itself by any name, also by that of another course's plugin. Some that
+ * are older carry no course's tag.
+ */
+export function requireNoOtherCourse(plugin: string, courseId: string): void {
+  if (pluginBaseName(plugin) !== plugin && !isCoursePlugin(plugin, courseId)) {
+    throw new Error(`the published version names the plugin of another course: "${plugin}"`)
+  }
+}
+
 /** The course's map and its data asset, as the editor names them. */
 export const courseMapPath = (plugin: string) => `/${plugin}/L_${pluginBaseName(plugin)}`
 export const courseDataPath = (plugin: string) => `/${plugin}/DA_${pluginBaseName(plugin)}`

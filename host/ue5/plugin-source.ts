@@ -8,7 +8,7 @@ import { resolveInside } from '../files/resolve-inside'
 import { coursesServer } from '../network/courses-server'
 import { downloadStoredFile } from '../network/stored-files'
 import { extractZipEntry, readZipDirectory } from '../zip/read-zip'
-import { isPluginName } from './course-plugin-name'
+import { isPluginName, requireNoOtherCourse } from './course-plugin-name'
 import { pluginHasFiles, pluginsFolder } from './course-plugins'
 import { contentDescriptor, isPluginContent } from './foreign-content'
 import { clearInterruptedWork, noteWork, type Place } from './work-in-projects'
@@ -55,7 +55,9 @@ export async function withArchivedSource<T>(
     if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
     const zipPath = join(folder, 'source.zip')
     await downloadStoredFile(downloadUrl, zipPath, { what, signal })
-    return await work({ zipPath, plugin: await archivePluginName(zipPath) })
+    const plugin = await archivePluginName(zipPath)
+    requireNoOtherCourse(plugin, courseId)
+    return await work({ zipPath, plugin })
   } finally {
     await rm(folder, { recursive: true, force: true })
       .then(forget)

@@ -66,12 +66,13 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
     })
   })
 
-  handlers.handle('publishExport', (caller, auth, zipPath) => {
+  handlers.handle('publishExport', (caller, auth, zipPath, expectedCourseId) => {
     const files: string[] = []
     const about = { kind: 'publish', subject: basename(String(zipPath)), files } as const
     return host.jobs.run(caller, about, (signal, page) =>
       publishExport(host, auth, zipPath, files, {
         signal,
+        expectedCourseId,
         onProgress: progress => page.send('publishProgress', progress),
       }),
     )

@@ -157,6 +157,9 @@ test('what is no course of ours is refused before anything is uploaded', async (
   const noZip = join(root, 'notes.zip')
   await writeFile(noZip, 'hello')
   await expect(call('publishExport', auth, noZip)).rejects.toThrow('Could not read a valid')
+  const another = '9d41f0aa-0000-4000-8000-000000000000'
+  const onItsPage = call('publishExport', auth, join(root, '3.zip'), another)
+  await expect(onItsPage).rejects.toThrow('built for a different course')
   expect(server.requests).toEqual([])
 
   // Older exports name no platform in their pak.

@@ -26,7 +26,7 @@ export async function publishExport(
   auth: ApiAuth,
   zipPath: unknown,
   files: string[],
-  options: Pick<PublishOptions, 'signal' | 'onProgress'>,
+  options: Pick<PublishOptions, 'signal' | 'onProgress' | 'expectedCourseId'>,
 ): Promise<PublishResult> {
   if (typeof zipPath !== 'string' || zipPath === '') throw new Error('No export was chosen.')
   // Its parts are read one after the other: what somebody put there meanwhile would be published, too.

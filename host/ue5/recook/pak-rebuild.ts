@@ -10,6 +10,7 @@ import { exists } from '../../files/exists'
 import { isFileNameComponent } from '../../files/file-name-component'
 import { coursesServer } from '../../network/courses-server'
 import { downloadStoredFile } from '../../network/stored-files'
+import { requireNoOtherCourse } from '../course-plugin-name'
 import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
 import { runEditorJob } from '../editor-jobs'
 import { descriptorWithoutPrograms, removeAllButContent } from '../foreign-content'
@@ -92,6 +93,7 @@ async function rebuildFromPak(
   if (!downloadUrl) throw new Error('version download response had no downloadUrl')
   await downloadStoredFile(downloadUrl, zipPath, { what: 'download', signal })
   const { pakPath, pluginName: plugin } = await extractVersionPak(zipPath, rescueFolder)
+  requireNoOtherCourse(plugin, courseId)
   await rm(zipPath, { force: true })
   report(`pak plugin: ${plugin}`)
   for (const { installDir } of isElsewhere ? [home, extraction] : [home]) {

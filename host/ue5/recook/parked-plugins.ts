@@ -24,6 +24,7 @@ export async function withPluginParked<T>(
   plugin: string,
   work: () => Promise<T>,
 ): Promise<T> {
+  const since = Date.now()
   const name = `${plugin}-${timeStamp()}`
   const parked = join(parkingOf(project), name)
   const forget = await noteWork(host, project, 'parked', name)
@@ -34,7 +35,7 @@ export async function withPluginParked<T>(
   } finally {
     const standIn = await putBack(project, plugin, parked)
     await forget()
-    if (standIn) await rm(standIn, { recursive: true, force: true }).catch(() => {})
+    await dropStandIn(project, standIn, since)
   }
 }
 
@@ -79,12 +80,17 @@ export async function restoreParkedPlugin(
   const parked = join(parkingOf(project), name)
   const plugin = /^\w+/.exec(name)?.[0]
   if (!plugin || !(await exists(parked))) return
-  const aside = await putBack(project, plugin, parked)
+  const standIn = await putBack(project, plugin, parked)
   console.warn(`[recook] plugin ${plugin} put back after an interrupted run`)
-  if (!aside) return
+  await dropStandIn(project, standIn, since)
+}
+
+/** Whoever had the project open meanwhile may have taken it for their own, and worked on it. */
+async function dropStandIn(project: string, standIn: string | undefined, since: number) {
+  if (!standIn) return
   if (await wasOpenedSince(project, since)) {
-    console.warn(`[recook] what stood in its place lies in ${aside}`)
-  } else await rm(aside, { recursive: true, force: true }).catch(() => {})
+    console.warn(`[recook] what stood in the plugin's place lies in ${standIn}`)
+  } else await rm(standIn, { recursive: true, force: true }).catch(() => {})
 }
 
 export async function removeHalfMade(

@@ -7,6 +7,7 @@ import { expect, test, vi } from 'vitest'
 import type { RequestAnswer } from '../../../bridge/operations'
 import { createEditorProject, createEngine } from '../../../dev/stand-in-editor/create'
 import { courseId, editorWorld, plugin } from '../editor-world.fixture'
+import { publishCourseExport } from '../export/publish-course'
 import { noteWork } from '../work-in-projects'
 import { checkToolsBuildDate } from './pak-rebuild'
 
@@ -120,7 +121,40 @@ test("the player's own plugin keeps its place, and a second rebuild replaces the
 
   await call('recookDiscardPending', courseId)
   expect(await plugins()).toEqual([plugin])
+
+  // Who has the project open works on what stands in the plugin's place.
+  const aside = join(project.folder, 'Saved', 'RecookAside')
+  expect(await readdir(aside)).toEqual([])
+  const logs = join(project.folder, 'Saved', 'Logs')
+  await mkdir(logs, { recursive: true })
+  await writeFile(join(logs, 'Plotwright.log'), '')
+  await utimes(join(logs, 'Plotwright.log'), new Date(), new Date(Date.now() + 60_000))
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await call('recookRun', auth, [courseId])
+  expect(await readdir(aside)).toEqual([expect.stringContaining(plugin)])
 })
+
+test.each(['source', 'pak'])(
+  "a published version takes the place of no other course's plugin: %s",
+  async method => {
+    const world = await editorWorld()
+    const { root, call, auth, project, read } = world
+    const other = 'Winter_9d41f0aa'
+    await project.addCourse(other, { courseId, courseName: 'Pine Hill', engineVersion: '5.8' })
+    await call('exportCourseViaUe5', other)
+    const zipPath = join(project.folder, 'Saved', 'CourseExports', `${other}.zip`)
+    const sourcePluginDir = join(project.folder, 'Plugins', other)
+    await publishCourseExport(auth, {
+      zipPath,
+      workFolder: join(root, 'work'),
+      ...(method === 'source' && { sourcePluginDir }),
+    })
+    await project.addCourse(other, own, mine)
+    const outcome = await outcomeOf(call('recookRun', auth, [courseId]))
+    expect(outcome?.error).toContain('names the plugin of another course')
+    expect(await read(...tree(other))).toBe('my own work')
+  },
+)
 
 test.each([
   { script: 'ue_duplicate_course', at: 'start', method: 'source' },

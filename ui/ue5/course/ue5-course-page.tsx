@@ -98,7 +98,7 @@ function CoursePage({ projectId, step, onStep }: Ue5CoursePageProps) {
     async () => (await ensureEngine()) && (await ensureLinuxSupport()),
   )
   const plugins = usePluginWork(projectId, ensureEngine)
-  const publishing = usePublish()
+  const publishing = usePublish(projectId)
   const jobs = useHostJobs().filter(({ hasEnded }) => !hasEnded)
   useLeaveGuard({
     isDirty: () => false,

@@ -9,7 +9,7 @@ import { useSingleMutation } from '../../frame/use-single-mutation'
 import { showPublishEnd } from '../editor-job-ends'
 
 /** Uploads a package as the course's new live version. */
-export function usePublish() {
+export function usePublish(courseId: string) {
   const bridge = getBridge()
   const { isAuthenticated } = useAuth()
   const cache = useQueryClient()
@@ -20,7 +20,7 @@ export function usePublish() {
   const running = job?.hasEnded ? null : job
   const { mutate, isPending } = useSingleMutation({
     mutationFn(path: string) {
-      const publishing = withLogin(auth => bridge!.publishExport(auth, path))
+      const publishing = withLogin(auth => bridge!.publishExport(auth, path, courseId))
       return showOwnEnd(publishing, answer => showPublishEnd(answer, cache))
     },
   })
