@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { errorMessage } from '../error-message'
-import { tellsOfFullDisk } from './folder-failure'
+import { nameFolder, tellsOfFullDisk } from './folder-failure'
 import { sweepUnfinishedWrites } from './sweep-unfinished-writes'
 
 test("the system's own words for a failed write are explained, with what helps", async () => {
@@ -16,6 +16,15 @@ test("the system's own words for a failed write are explained, with what helps",
     /^Couldn't save: another program is using it/,
   )
   expect(errorMessage(failure('ENOSPC', "Couldn't save."))).toBe("Couldn't save.")
+})
+
+test.each([
+  ['/media/ann/Disk', "the folder isn't there and can't be made"],
+  ['/media/ann/Disk/TeskGolf/Content', "the launcher isn't allowed to"],
+])('a disk may be away where no folder %s can be made: %s', (path, cause) => {
+  const error = Object.assign(new Error('EACCES'), { code: 'EACCES', syscall: 'mkdir', path })
+  const named = nameFolder(error, '/media/ann/Disk/TeskGolf') as Error
+  expect(named.message).toContain(cause)
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import { errorCode } from './error-code'
+import { resolveInside } from './resolve-inside'
 
 const inUse = {
   cause: 'another program is using it',
@@ -60,8 +61,11 @@ export function nameFolder(error: unknown, installDir: string): unknown {
   const isFileFailure = typeof code === 'string' && /^E[A-Z0-9]+$/.test(code)
   // A locked file has a message of its own.
   if (!isFileFailure || code === 'ELOCKED') return error
-  const { message } = error as Error
-  const known = missingCodes.includes(code) ? missing : causes[code]
+  const { message, syscall, path = '' } = error as NodeJS.ErrnoException
+  // The disks that a player plugs in appear where only the system may make folders.
+  const isAway =
+    causes[code] === forbidden && syscall === 'mkdir' && !resolveInside(installDir, path)
+  const known = isAway || missingCodes.includes(code) ? missing : causes[code]
   const text = known ? `${known.cause} (${message}). ${known.help}` : message
   return Object.assign(new Error(`Couldn't write to ${installDir}: ${text}`, { cause: error }), {
     code,
