@@ -144,7 +144,7 @@ async function takeOver(settings: SettingsStore, installDir: string) {
   if (!isFilled) {
     if ((await lstat(installDir)).isSymbolicLink()) {
       throw new Error(
-        `${installDir} is a link, and somebody else may have made it. Remove it or put what it leads to in its place, then try again.`,
+        `${installDir} is a link, and somebody else may have made it. Choose the disk that it leads to in Settings, or remove the link, then try again.`,
       )
     }
     await claimFolder(installDir)
