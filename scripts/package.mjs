@@ -228,8 +228,8 @@ while [ -L "$script" ]; do
   link=$(readlink "$script")
   case $link in /*) script=$link ;; *) script=\${script%/*}/$link ;; esac
 done
-# A folder's name may end in a line break, which "$(dirname)" would lose.
-folder=\${script%/*}
+# Where it really lies: a link on the way here may lead elsewhere later. "$(dirname)" would lose a line break.
+cd -P "\${script%/*}/" && folder=$PWD
 # What lies where somebody happens to start this, or a developer's settings, must not run with it.
 cd / && unset NODE_OPTIONS
 for here in "$folder/versions/$(cat "$folder/current")" "$folder"/versions/*; do

@@ -62,6 +62,7 @@ async function install(first: Offer = {}) {
   const root = await mkdtemp(join(tmpdir(), 'updates-'))
   const installFolder = join(root, 'tesk-golf')
   await mkdir(join(installFolder, 'versions', '0.9.0'), { recursive: true })
+  await writeFile(join(installFolder, 'versions', '0.9.0', runtime), 'old program')
   await mkdir(join(installFolder, 'versions', '1.0.0'))
   await writeFile(join(installFolder, 'current'), '1.0.0\n')
 
@@ -137,13 +138,15 @@ async function install(first: Offer = {}) {
 
 test('a newer release is unpacked beside the running one and takes over on quit', async () => {
   const launcher = await install()
+  // Of the player's own, in whose folder the launcher was unpacked.
+  await mkdir(join(launcher.installFolder, 'versions/0.1.0'))
   await launcher.service.checkForUpdates()
   expect(await launcher.outcome).toBe('1.1.0')
   expect(await launcher.current()).toBe('1.0.0\n')
   await launcher.service.end()
   expect(await launcher.next()).toBe('1.1.0\n')
   expect(await launcher.program()).toBe('new program')
-  expect(await launcher.versions()).toEqual(['1.0.0', '1.1.0'])
+  expect(await launcher.versions()).toEqual(['0.1.0', '1.0.0', '1.1.0'])
 })
 
 test.skipIf(process.platform === 'win32')(

@@ -22,6 +22,7 @@ import {
   canStart,
   failureMark,
   holdsProgram,
+  programIn,
   readName,
   startVersion,
   versionFolder,
@@ -187,9 +188,11 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     const kept = new Set([version, await readName(installFolder, 'current'), offered, this.#ready])
     const folder = join(installFolder, 'versions')
     for (const name of await readdir(folder)) {
-      if (versionForm.test(name) && !kept.has(name)) {
-        await rm(join(folder, name), { recursive: true, force: true }).catch(() => {})
-      }
+      if (!versionForm.test(name) || kept.has(name)) continue
+      const version = join(folder, name)
+      // A player who unpacked the launcher among their own files may have had such folders there.
+      const isOurs = (await Promise.all(programIn(version).map(exists))).includes(true)
+      if (isOurs) await rm(version, { recursive: true, force: true }).catch(() => {})
     }
   }
 
