@@ -160,11 +160,20 @@ test("a project that was there before keeps the player's own work", async () => 
   }
   await symlink(course, join(project, 'Plugins/Pine'), 'junction')
   await writeFile(join(project, 'Content/Python/own.py'), 'mine')
+  // Somebody else may have made it, and wait behind a link for what is written there.
+  await mkdir(join(project, 'Saved/Logs'), { recursive: true })
+  await writeFile(join(project, 'Saved/Logs/own.log'), 'mine')
+  await symlink(folder, join(project, 'Saved/CourseExports'), 'junction')
+  await symlink(folder, join(project, 'Saved/Logs/Plotwright'), 'junction')
   await feed.publish({ version: '1', content: { 'Content/Python/tools.py': 'good' } })
   await call('setInstallLocation', join(folder, 'Games'))
   expect(await call('syncGame')).toMatchObject({ ok: true })
   expect(await readdir(join(project, 'Content/Python'))).toEqual(['own.py', 'tools.py'])
   expect(await readdir(join(project, 'Plugins'))).toEqual(['Pine'])
+  expect(await readdir(join(project, 'Saved'), { recursive: true })).toEqual([
+    'Logs',
+    join('Logs', 'own.log'),
+  ])
 })
 
 test('a game from before folders were marked stays installed, and no other one counts in its place', async () => {

@@ -1,6 +1,7 @@
 import { lstat, readdir, realpath, rm, unlink } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import { addTo } from '../../course/basics/add-to'
+import { dropLink } from '../files/drop-link'
 import { exists } from '../files/exists'
 import { requireInside } from '../files/require-inside'
 import { resolveInside } from '../files/resolve-inside'
@@ -71,7 +72,7 @@ export async function clearDoubts(
     if (await exists(place)) await requireInside(installDir, place)
   }
   // The editor project has none, and holds the player's own courses.
-  if (!entrypoint) return
+  if (!entrypoint) return removeLinks(join(installDir, 'Saved'))
   const { added = {} } = earlier
   const own = new Set(paths)
   for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
@@ -87,6 +88,15 @@ export async function clearDoubts(
     }
   }
   await writeSyncProgressFile(installDir, earlier)
+}
+
+/** In the folder that the launcher and the editor write to, they would lead what is written and deleted elsewhere. */
+async function removeLinks(folder: string) {
+  await dropLink(folder)
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
+  for (const entry of entries) {
+    if (entry.isSymbolicLink()) await unlink(join(entry.parentPath, entry.name))
+  }
 }
 
 function isConfined(
