@@ -71,7 +71,9 @@ async function askForCrs(text, step) {
     throw error
   })
   if (!told.trim()) return undefined
-  const known = withoutFiles(JSON.parse(told))
+  // Some remarks count as the system itself, with all that they name.
+  const withoutRemarks = (key, value) => (key === 'remarks' ? undefined : value)
+  const known = withoutFiles(JSON.parse(told, withoutRemarks))
   if (readsFiles(known)) return undefined
   const crs = withoutShift(known)
   const parts = crs.type === 'CompoundCRS' ? crs.components : [crs]

@@ -449,9 +449,16 @@ here('a scan tells where files lie and what is wrong with the others', async () 
   const keys = Uint16Array.of(1, 1, 0, 2, 1024, 0, 1, 1, 3072, 0, 1, 32632)
   // The heights of a private survey would move the outline that everybody sees.
   const datum = 'DATUM["WGS_1984",ELLIPSOID["WGS 84",6378137,298.257223563]]'
+  const degrees =
+    'CS[ellipsoidal,2],AXIS["latitude",north],AXIS["longitude",east],ANGLEUNIT["degree",0.0174532925199433]'
   const axes = 'CS[Cartesian,2],AXIS["easting",east],AXIS["northing",north],LENGTHUNIT["metre",1]'
   const method = `METHOD["PROJ-based operation method: +proj=vgridshift +grids=${whole}"]`
   const steps = `PROJCRS["s",BASEGEOGCRS["WGS 84",${datum}],CONVERSION["c",${method}],${axes}]`
+  const remark = `REMARK["PROJ CRS string: +proj=pipeline +step +proj=vgridshift +grids=${whole}"]`
+  const { readCrs } = await import(resolve('resources/terrain/elevation-files.js'))
+  expect(
+    (await readCrs(`GEOGCRS["WGS 84",${datum},${degrees},${remark}]`)).definition,
+  ).not.toContain(whole)
   const geoid = `+proj=utm +zone=32 +datum=WGS84 +geoidgrids=${whole} +type=crs`
   const sending = `/vsicurl?header_file=${folder}/text.tif&proxy=${address}&url=http://a.test/x`
   const naming = await writeSurvey('naming.tif')
