@@ -5,12 +5,7 @@
 import { chmod, open } from 'node:fs/promises'
 import { UnreadableFile } from './messages.js'
 
-/** As LAS numbers its records and TIFF its tags. */
-const geoTags = [
-  { tag: 34735, type: 3, bytesPerValue: 2 },
-  { tag: 34736, type: 12, bytesPerValue: 8 },
-  { tag: 34737, type: 2, bytesPerValue: 1 },
-]
+/** As LAS numbers its records. */
 const wktRecord = 2112
 const longestRecord = 65_535
 /** Whose records say how points are stored. */
@@ -21,7 +16,7 @@ const projectionOwner = /^[L-]ASF_Projection$/
 
 /**
  * Answers the `bounds` of the points, and their reference system in one of the two forms that it may have: as the
- * text `wkt`, or as a `geoTiff` of a single cell. Fails for a file that is cut off.
+ * text `wkt`, or as the `geoTags` of a GeoTIFF. Fails for a file that is cut off.
  */
 export async function readCloudHeader(path) {
   const file = await open(path)
@@ -47,7 +42,7 @@ export async function readCloudHeader(path) {
     }
     const [maxX, minX, maxY, minY] = [179, 187, 195, 203].map(place => header.readDoubleLE(place))
     const wkt = records.get(wktRecord)?.toString().replace(/\0.*/s, '')
-    return { bounds: [minX, minY, maxX, maxY], wkt, geoTiff: geoTiffOf(records) }
+    return { bounds: [minX, minY, maxX, maxY], wkt, geoTags: records }
   } finally {
     await file.close()
   }
@@ -74,7 +69,7 @@ export async function hideFromTools(path) {
 
 const isLong = header => header.readUInt16BE(24) >= 0x01_04
 
-async function read(file, place, length) {
+export async function read(file, place, length) {
   const bytes = Buffer.alloc(length)
   await file.read(bytes, 0, length, place)
   return bytes
@@ -103,38 +98,4 @@ async function* recordsOf(file) {
       place += headSize + length
     }
   }
-}
-
-/** The records hold the very tags that a GeoTIFF has for its reference system. */
-function geoTiffOf(records) {
-  const found = geoTags.filter(({ tag }) => records.has(tag))
-  if (found.length === 0) return undefined
-  const tags = [256, 257, 258, 259, 262, 273, 277, 278, 279].map(tag => ({
-    tag,
-    type: 3,
-    count: 1,
-    value: tag === 258 ? 8 : 1,
-  }))
-  const head = Buffer.alloc(8 + 2 + 12 * (tags.length + found.length) + 4)
-  const parts = [head]
-  let end = head.length
-  for (const { tag, type, bytesPerValue } of found) {
-    // What fits into four bytes would have to stand in the tag itself.
-    const padding = Buffer.alloc(Math.max(0, 8 - records.get(tag).length))
-    const content = Buffer.concat([records.get(tag), padding])
-    tags.push({ tag, type, count: Math.floor(content.length / bytesPerValue), value: end })
-    parts.push(content)
-    end += content.length
-  }
-  head.write('II*\0', 'latin1')
-  head.writeUInt32LE(8, 4)
-  head.writeUInt16LE(tags.length, 8)
-  for (const [index, { tag, type, count, value }] of tags.entries()) {
-    const place = 10 + 12 * index
-    head.writeUInt16LE(tag, place)
-    head.writeUInt16LE(type, place + 2)
-    head.writeUInt32LE(count, place + 4)
-    head.writeUInt32LE(value, place + 8)
-  }
-  return Buffer.concat(parts)
 }

@@ -1,7 +1,7 @@
 /** What an elevation file is: its reference system, the unit of its heights, where it lies. */
-import { open } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { readCloudHeader } from './cloud-header.js'
+import { geoTiffOf, readGeoTags, textOf } from './geo-tags.js'
 import { Refusal, UnreadableFile } from './messages.js'
 import { runPython, runTool, ToolFailure } from './tools.js'
 
@@ -142,9 +142,6 @@ export async function asGeoTiff(path, copy, step) {
   return copy
 }
 
-const describeRaster = async (path, args, step) =>
-  JSON.parse(await readAs('GTiff', 'gdalinfo', ['-json', '-nomd', ...args, path], step))
-
 /** Only the one format is tried: others are descriptions that send GDAL to more files and addresses. */
 const readAs = (format, tool, args, step) =>
   unlessUnreadable(format, runTool(tool, ['-if', format, ...args], { step }))
@@ -161,28 +158,33 @@ const unlessUnreadable = (format, run) =>
   })
 
 export async function readRaster(path, step) {
-  const file = await open(path)
-  await file.close()
-  await requireAlone('GTiff', path, step)
-  const described = await describeRaster(path, [], step)
-  const { coordinateSystem, cornerCoordinates, geoTransform, bands, size } = described
-  const [band] = bands ?? []
-  if (!band || !geoTransform) throw new Refusal('It holds no heights that lie anywhere on a map')
-  if (band.type === 'Byte' || ['Red', 'Palette'].includes(band.colorInterpretation)) {
+  const tags = await readGeoTags(path)
+  const cells = JSON.parse(await requireAlone('GTiff', path, step))
+  const { geoTransform, crsText, unitName } = await readPlace(tags, [], step)
+  if (!geoTransform) throw new Refusal('It holds no heights that lie anywhere on a map')
+  const { size, type, colour, unit, block, scale, offset } = cells
+  if (type === 'Byte' || ['Red', 'Palette'].includes(colour)) {
     throw new Refusal('It is a picture, not elevation data')
   }
-  const corners = Object.values(cornerCoordinates).slice(0, 4)
+  const [width, height] = size
+  const [x, alongX, downX, y, alongY, downY] = geoTransform
+  const corners = [
+    [0, 0],
+    [width, 0],
+    [0, height],
+    [width, height],
+  ].map(([column, row]) => [x + column * alongX + row * downX, y + column * alongY + row * downY])
   return {
     isPointCloud: false,
-    crsText: placed(coordinateSystem?.wkt),
-    unitName: band.unit,
+    crsText,
+    unitName: unit || unitName,
     bounds: boundsOf(corners),
     geoTransform,
     size,
-    type: band.type,
-    block: band.block,
-    scale: band.scale ?? 1,
-    offset: band.offset ?? 0,
+    type,
+    block,
+    scale: scale ?? 1,
+    offset: offset ?? 0,
   }
 }
 
@@ -190,23 +192,27 @@ const damaged = 'It is damaged or incomplete'
 
 /** Reads every cell of a raster, which takes seconds for a large one. */
 export async function checkCells(path, step) {
-  const { bands } = await describeRaster(path, ['-checksum'], step)
+  const args = ['-json', '-nomd', '-checksum', '-oo', 'GEOREF_SOURCES=NONE', path]
+  const { bands } = JSON.parse(await readAs('GTiff', 'gdalinfo', args, step))
   if (!(bands[0].checksum >= 0)) throw new UnreadableFile(damaged)
 }
 
 async function readPointCloud(path, step) {
-  const { bounds, wkt, geoTiff } = await readCloudHeader(path)
-  const crsText = placed(wkt) ?? (geoTiff && placed(await wktOf(geoTiff, step)))
+  const { bounds, wkt, geoTags } = await readCloudHeader(path)
+  const withHeights = ['--config', 'GTIFF_REPORT_COMPD_CS', 'YES']
+  const crsText = placed(wkt) ?? (await readPlace(geoTags, withHeights, step)).crsText
   return { isPointCloud: true, crsText, unitName: undefined, bounds }
 }
 
-async function wktOf(geoTiff, step) {
-  const args = ['-if', 'GTiff', '-json', '--config', 'GTIFF_REPORT_COMPD_CS', 'YES', '/vsistdin/']
-  const described = await unlessUnreadable(
-    'LAS',
-    runTool('gdalinfo', args, { step, input: geoTiff }),
-  )
-  return JSON.parse(described).coordinateSystem?.wkt
+/** What a file's `geoTags` say of its place, and of the unit of its heights. */
+async function readPlace(geoTags, options, step) {
+  const input = geoTiffOf(geoTags)
+  if (!input) return {}
+  const args = ['-if', 'GTiff', '-json', ...options, '/vsistdin/']
+  const described = await unlessUnreadable('LAS', runTool('gdalinfo', args, { step, input }))
+  const { geoTransform, coordinateSystem, bands } = JSON.parse(described)
+  const crsText = placed(coordinateSystem?.wkt) ?? placed(textOf(geoTags))
+  return { geoTransform, crsText, unitName: bands[0].unit }
 }
 
 export const boundsOf = points => [

@@ -51,6 +51,7 @@ export function describeHeights(raster, path) {
     <NoDataValue>${empty}</NoDataValue>
     <ComplexSource>
       <SourceFilename relativeToVRT="0">${inXml(raster.path)}</SourceFilename>
+      <OpenOptions><OOI key="GEOREF_SOURCES">NONE</OOI></OpenOptions>
       <SourceBand>1</SourceBand>
       <SourceProperties RasterXSize="${width}" RasterYSize="${height}" DataType="${type}" BlockXSize="${block[0]}" BlockYSize="${block[1]}"/>
       <SrcRect ${all}/>

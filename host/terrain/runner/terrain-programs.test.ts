@@ -1,7 +1,7 @@
 /** The terrain programs that ship with the launcher, run with the system's own GDAL. */
 import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { existsSync, watch } from 'node:fs'
+import { existsSync, statSync, utimesSync, watch } from 'node:fs'
 import { chmod, copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
@@ -466,6 +466,22 @@ here('a scan tells where files lie and what is wrong with the others', async () 
 raster = gdal.Open('${naming}', gdal.GA_Update)
 raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS')`
   execFileSync('/usr/bin/python3', ['-c', program], { timeout: 60_000 })
+  // GDAL opens what leads from a system to others as soon as it reads one, and even where only a name tells of it.
+  const grid = await file('grid', 'x'.repeat(999))
+  const shift = `,EXTENSION["PROJ4_GRIDS","${grid}"]`
+  const base = `GEOGCS["g",DATUM["d",SPHEROID["s",6378137,298]${shift}],PRIMEM["p",0],UNIT["degree",0.01745]]`
+  const shifted = `PROJCS["n",${base},PROJECTION["Transverse_Mercator"],UNIT["metre",1]]`
+  const name = `x",${base},PROJECTION["Transverse_Mercator"],"`.replaceAll('"', '""')
+  const named = shifted.replace(shift, '').replace('"n"', `"${name}"`)
+  for (const [made, crs, ...args] of [
+    ['shifted.tif', shifted, '-co', 'GEOTIFF_KEYS_FLAVOR=ESRI_PE'],
+    ['shifted.img', shifted, '-of', 'HFA'],
+    ['named.tif', named],
+  ] as const) {
+    const translated = ['-q', '-a_srs', crs, ...args, whole, join(folder, made)]
+    execFileSync('gdal_translate', translated, { stdio: 'ignore' })
+  }
+  utimesSync(grid, 0, new Date())
   const cases = [
     [whole, undefined],
     [await stored(whole, ['-a_srs', 'LOCAL_CS["Unnamed",UNIT["metre",1]]']), undefined],
@@ -482,6 +498,8 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     ],
     // So would this, for the smaller copy of its cells.
     [naming, "It can't be read as a GeoTIFF"],
+    [join(folder, 'shifted.tif'), undefined],
+    [join(folder, 'named.tif'), undefined],
     [`/vsicurl/${address}/x.tif`, 'It is not on this machine'],
     [await file('half.tif', (await readFile(whole)).subarray(0, 300_000)), 'It is damaged'],
     [await file('half.las', writeLas(points, 'EPSG:32632').subarray(0, -31)), 'It is damaged'],
@@ -499,7 +517,13 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     cases.map(([, error]) => error && expect.stringContaining(error)),
   )
   const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
-  await runFiles({ _file: join(folder, 'sending.las'), crs })
+  for (const name of ['sending.las', 'shifted.tif', 'named.tif']) {
+    await runFiles({ _file: join(folder, name), crs })
+  }
+  await expect(runFiles({ _file: join(folder, 'shifted.img') })).rejects.toThrow(
+    "It can't be read as elevation data",
+  )
+  expect(statSync(grid).atimeMs).toBe(0)
   expect(requests).toBe(0)
   // GDAL writes beside a packed file how long it is, over whatever a link there leads to.
   const packed = await file('packed.gz', gzipSync('x'.repeat(99)))
