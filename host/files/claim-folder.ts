@@ -1,4 +1,4 @@
-import { chmod, realpath } from 'node:fs/promises'
+import { chmod, lstat, realpath } from 'node:fs/promises'
 import { makeFolder } from './make-folder'
 import { findOpenFolder } from './open-folder'
 import { isForeign } from './windows-owners'
@@ -13,9 +13,12 @@ export async function claimFolder(folder: string): Promise<void> {
     if (await isForeign(folder)) throw new Error(openFolderText(folder))
     return
   }
-  // Through somebody else's link, it could be any folder of this player's.
   const found = await findOpenFolder(folder)
-  if (!found || found === (await realpath(folder))) await chmod(folder, 0o700).catch(() => {})
+  // Behind a link that somebody else has made, it could be any folder of this player's.
+  const isLink = (await lstat(folder)).isSymbolicLink()
+  if (!isLink && (!found || found === (await realpath(folder)))) {
+    await chmod(folder, 0o700).catch(() => {})
+  }
   await requireClosed(folder)
 }
 

@@ -121,6 +121,10 @@ test.runIf(process.getuid?.() === 0)(
     await lchown(join(linked, 'TeskGolf'), nobody, nobody)
     await chmod(empty, 0o755)
     await expect(install(linked)).rejects.toThrow(join(linked, 'TeskGolf'))
+    // Archives bring links that are the player's own.
+    const unpacked = await folder()
+    await symlink(empty, join(unpacked, 'TeskGolf'))
+    await install(unpacked)
     expect((await stat(empty)).mode & 0o777).toBe(0o755)
 
     const open = await folder()

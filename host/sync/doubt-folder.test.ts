@@ -20,6 +20,7 @@ import type { HostContext } from '../host-context'
 import { createHostJobs } from '../state/host-jobs'
 import { createSettingsStore } from '../state/settings'
 import { registerSettings } from '../state/settings-operations'
+import { doubtFolder } from './doubt-folder'
 import { noise, readTree, syncBench, textTree } from './sync.fixture'
 import { registerSync } from './sync-operations'
 
@@ -114,6 +115,24 @@ test('a game that somebody else has put together is looked over before it is pla
     'notes.txt.yours': 'mine',
   })
   expect(await readFile(join(home, '.bashrc'), 'utf8')).toBe('known')
+})
+
+test('a first sync that was stopped leaves nothing that only its version had a name for', async () => {
+  const { installDir, write, feed, sync, files } = await syncBench()
+  await write('libz.so', 'bad')
+  await doubtFolder(installDir)
+  // So many that the sync doesn't look at all of them at once.
+  const paks = Array.from({ length: 300 }, (_, index) => [`${index}.pak`, `${index}`])
+  const older = { ...Object.fromEntries(paks), 'libz.so': 'good' }
+  await feed.publish({ version: '1', entrypoint: '0.pak', content: older })
+  const stop = new AbortController()
+  feed.faults.spoil = () => void stop.abort()
+  expect(await sync(stop.signal)).toMatchObject({ cancelled: true })
+  expect(await files()).toMatchObject({ 'libz.so': 'bad' })
+  await feed.publish({ version: '2', entrypoint: 'Game.sh', content: { 'Game.sh': 'run' } })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await sync()
+  expect(await files()).toEqual({ 'Game.sh': 'run', 'libz.so.yours': 'bad' })
 })
 
 test('a folder whose records are too long to be remembered is not taken over', async () => {

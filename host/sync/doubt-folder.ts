@@ -7,7 +7,6 @@ import { requireInside } from '../files/require-inside'
 import { resolveInside } from '../files/resolve-inside'
 import { type ContentManifest, requireConfinedManifest } from './content-manifest'
 import {
-  doubtedVersion,
   isRecord,
   readInstalledManifest,
   readStoppedManifest,
@@ -20,6 +19,7 @@ import {
 import { installedPath } from './installed-path'
 import { keepBeside } from './keep-players-files'
 import { foldersOf } from './path-conflicts'
+import { isTemporaryName } from './place-file'
 
 /**
  * Turns what a folder says of itself into hints for the next sync, which hashes each file that they name. So a copy
@@ -46,16 +46,17 @@ export async function doubtFolder(installDir: string): Promise<void> {
   }
   await rm(join(installDir, scratchFolderName), { recursive: true, force: true })
   await writeSyncProgressFile(installDir, {
-    version: doubtedVersion,
+    version: '',
+    isDoubted: true,
     placed: {},
     added: Object.fromEntries(added),
   })
-  await writeStoppedManifest(installDir, { version: doubtedVersion, files })
+  await writeStoppedManifest(installDir, { version: '', files })
   await removeInstalledManifest(installDir)
 }
 
 /**
- * Before the first sync writes there: players move parts of the game to other disks, but a link in somebody else's
+ * Before each sync writes there, until one has completed: players move parts of the game to other disks, but a link in somebody else's
  * folder may lead anywhere. And the game runs any program, library and package that lies there, so only what is its
  * own keeps its name. Under the new ones, `earlier` still tells what the folder came with: the sync uses that, then
  * deletes it.
@@ -73,7 +74,7 @@ export async function clearDoubts(
   }
   // The editor project has none, and holds the player's own courses.
   if (!entrypoint) return removeLinks(join(installDir, 'Saved'))
-  const { added = {} } = earlier
+  const { placed, added = {} } = earlier
   const own = new Set(paths)
   for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
     const place = join(entry.parentPath, entry.name)
@@ -81,10 +82,16 @@ export async function clearDoubts(
     const found = await lstat(place)
     if (found.isSymbolicLink()) {
       await unlink(place)
-    } else if (found.isFile() && !isRecord(path) && (found.nlink > 1 || !own.has(path))) {
+    } else if (
+      found.isFile() &&
+      (found.nlink > 1 || !own.has(path)) &&
+      !isRecord(path) &&
+      !isTemporaryName(entry.name)
+    ) {
       // Under another name, somebody else could still change it. But it may also be a Windows disk's short one.
       const suffix = (await keepBeside(place)).slice(place.length)
-      if (added[path]) added[path + suffix] = added[path]
+      const hashes = added[path] ?? (placed[path] && [placed[path]])
+      if (hashes) added[path + suffix] = hashes
     }
   }
   await writeSyncProgressFile(installDir, earlier)

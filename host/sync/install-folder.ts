@@ -16,12 +16,11 @@ export const stoppedManifestName = 'manifest.json'
 
 export const isRecord = (path: string) => path.startsWith('.qz')
 
-/** In the progress file, until the first sync of a folder that somebody else may have filled. */
-export const doubtedVersion = ''
-
 export type SyncProgressFile = {
   /** The version being installed. */
   version: string
+  /** Until the first complete sync of a folder that somebody else may have filled. */
+  isDoubted?: boolean
   /** The hash of every file that the unfinished run has put in place, by path. */
   placed: Record<string, string>
   /** What else unfinished runs have done; `PlacedRecord` tells more. */
@@ -56,9 +55,10 @@ export function writeStoppedManifest(installDir: string, manifest: ContentManife
 export async function readSyncProgressFile(installDir: string): Promise<SyncProgressFile | null> {
   const record = await readJson<SyncProgressFile>(join(installDir, progressFileName))
   if (!isPlainObject(record?.placed)) return null
-  const { version, placed, added, changed } = record
+  const { version, isDoubted, placed, added, changed } = record
   return {
     version,
+    isDoubted: isDoubted === true,
     placed: keepWhere(placed, isText),
     added: keepWhere(isPlainObject(added) ? added : {}, isTextList),
     changed: isTextList(changed) ? changed : [],

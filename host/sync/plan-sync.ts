@@ -7,7 +7,6 @@ import { hasChunkFile } from './fetch-missing-chunks'
 import { foldedPath } from './folded-path'
 import { hashFile } from './hash'
 import {
-  doubtedVersion,
   readInstalledManifest,
   readStoppedManifest,
   readSyncProgressFile,
@@ -53,7 +52,7 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const stale = await findStale(run.installDir, unwanted)
 
   const earlier = await readSyncProgressFile(run.installDir)
-  if (earlier?.version === doubtedVersion) await clearDoubts(run.installDir, manifest, earlier)
+  if (earlier?.isDoubted) await clearDoubts(run.installDir, manifest, earlier)
   const isWanted = (path: string, sha256: string) => wanted.get(path) === sha256
   const record = new PlacedRecord(run.installDir, manifest.version, earlier, isWanted)
   const { placed, added, changed } = record

@@ -67,7 +67,8 @@ export async function hideFromTools(path) {
   }
 }
 
-const isLong = header => header.readUInt16BE(24) >= 0x01_04
+/** The tools go by the second part of the version, whatever the first is. */
+const isLong = header => header[25] >= 4 || header[24] > 1
 
 export async function read(file, place, length) {
   const bytes = Buffer.alloc(length)

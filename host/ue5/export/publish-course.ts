@@ -3,7 +3,7 @@
  * never whole in memory, then the server makes a new version of them.
  */
 import { createReadStream } from 'node:fs'
-import { mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
+import { lstat, mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ApiAuth } from '../../../bridge/types/sync'
@@ -262,6 +262,7 @@ async function publishSource(
       })
     // In somebody else's project, the plugin or what is around it may be a link to any folder of this player's.
     await requireInside(dirname(dirname(pluginDir)), pluginDir)
+    if ((await lstat(pluginDir)).isSymbolicLink()) throw new Error(`${pluginDir} is a link`)
     const isPlugin = await exists(join(pluginDir, `${basename(pluginDir)}.uplugin`))
     if (!isPlugin || (await pack()) === 0) {
       console.warn(`[publish] no plugin source to archive at ${pluginDir}`)
