@@ -193,6 +193,13 @@ test("a project that was there before keeps the player's own work", async () => 
     'Logs',
     join('Logs', 'own.log'),
   ])
+
+  const theirs = join(folder, 'theirs/TeskGolf')
+  await mkdir(theirs, { recursive: true })
+  await symlink(join(project, 'Plugins'), join(theirs, 'Plugins'), 'junction')
+  await call('setInstallLocation', join(folder, 'theirs'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect((await call('syncGame')).error).toContain('Plugins is a link that leads out of')
 })
 
 test('a game from before folders were marked stays installed, and no other one counts in its place', async () => {

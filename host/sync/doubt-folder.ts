@@ -67,7 +67,8 @@ export async function clearDoubts(
   earlier: SyncProgressFile,
 ) {
   const paths = files.map(file => installedPath(file.path))
-  const folders = new Set(paths.flatMap(path => [...foldersOf(path)]))
+  // The editor project's own courses lie there.
+  const folders = new Set(['Plugins', ...paths.flatMap(path => [...foldersOf(path)])])
   for (const folder of folders) {
     const place = join(installDir, folder)
     if (await exists(place)) await requireInside(installDir, place)

@@ -28,21 +28,24 @@ export async function registerLinkScheme(
   const share = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
   const folder = join(share, 'applications')
   const name = `${applicationName}.desktop`
-  const file = join(folder, name)
-  // Whoever may change it, or what it names, has a say in what links start. An older one may be open to others.
-  await rm(file, { force: true })
-  // A line break in a folder's name would begin a line of its own in the file below.
-  if (/[\r\n]/.test(command.join() + iconPath)) return
+  const [file, starter] = [join(folder, name), join(folder, `${applicationName}.sh`)]
+  // Whoever may change them, or what they name, has a say in what links start. Older ones may be open to others.
+  for (const path of [file, starter]) await rm(path, { force: true })
+  // Desktops differ in what they make of quotes and all that needs them, and a line break begins a new entry.
+  if (/[\s"'\\`$%<>~|&;*?#()]/.test(starter) || /[\r\n]/.test(iconPath)) return
   // Links go on to start what lies there, also when this launcher doesn't any more.
   if (await findOpenFolder(command[0]!, { onceGone: true })) return
 
-  // Where no desktop opens links, a script does, for which quotes are a part of the path.
-  const quoted = command.map(part =>
-    /^[\w./+-]+$/.test(part)
-      ? part
-      : `"${part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')}"`,
-  )
   await mkdir(folder, privateFolder)
+  const quoted = command.map(part => `'${part.replaceAll("'", "'\\''")}'`)
+  await writeFile(
+    starter,
+    `# Neither what lies where links are opened nor a developer's settings may run with the launcher.
+cd / && unset NODE_OPTIONS
+exec ${quoted.join(' ')} "$@"
+`,
+    { mode: 0o600 },
+  )
   await writeFile(
     file,
     [
@@ -51,9 +54,7 @@ export async function registerLinkScheme(
       'Name=Tesk Golf',
       `Icon=${iconPath}`,
       `StartupWMClass=${applicationName}`,
-      `Exec=${quoted.join(' ')} %u`,
-      // What lies in the folder that a desktop would start it in must not run with it.
-      'Path=/',
+      `Exec=/bin/sh ${starter} %u`,
       'NoDisplay=true',
       `MimeType=x-scheme-handler/${scheme};`,
       '',
