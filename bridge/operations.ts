@@ -115,7 +115,8 @@ export const requests = {
   /** With a course, nothing but an export of it is published. */
   publishExport: request<(auth: ApiAuth, zipPath: string, courseId?: string) => PublishResult>(),
 
-  installExportToGame: request<(zipPath: string) => TestInstallResult>(),
+  /** With a course, nothing but an export of it is installed. */
+  installExportToGame: request<(zipPath: string, courseId?: string) => TestInstallResult>(),
   listTestInstalls: request<() => TestInstallList>(),
   uninstallTestCourse: request<(courseId: string) => UninstallTestCourseResult>(),
 

@@ -237,6 +237,13 @@ test('an export that cannot be installed is refused before the working course is
   expect(await refused({ [name]: definition(course), [`Oak-${elsewhere}.pak`]: '' })).toBe(
     `No ${here} .pak found in the export zip.`,
   )
+  const zip = zipSync({ [name]: strToU8(definition(course)), [pak]: strToU8('') })
+  const ofAnother = game.call(
+    'installExportToGame',
+    await game.place(`${game.root}/y.zip`, zip),
+    'id-2',
+  )
+  expect(await ofAnother).toMatchObject({ error: 'This package was built for a different course.' })
   const climbing = { ...course, pluginName: '../DownloadedCourses' }
   expect(await refused({ [name]: definition(climbing), [pak]: '' })).toMatch('not a folder name')
 

@@ -45,8 +45,9 @@ const oneAtATime = createTaskSlots(1)
 export async function installExportToGame(
   saved: GameSavedDir,
   zipPath: string,
+  expectedCourseId?: string,
 ): Promise<TestInstallResult> {
-  return saved.ok ? oneAtATime(() => installExport(saved, zipPath)) : saved
+  return saved.ok ? oneAtATime(() => installExport(saved, zipPath, expectedCourseId)) : saved
 }
 
 /** Puts an installation right that ended with its launcher. */
@@ -57,10 +58,15 @@ export async function settleTestInstalls(saved: GameSavedDir): Promise<void> {
 async function installExport(
   saved: GameSavedDir & { ok: true },
   zipPath: string,
+  expectedCourseId: string | undefined,
 ): Promise<TestInstallResult> {
   const found = await readExport(zipPath)
   if (!found.ok) return found
   const { definitionText, courseName, courseId, folderName, packageFiles } = found
+  // It replaces what there is of its course.
+  if (expectedCourseId && courseId.toLowerCase() !== expectedCourseId.toLowerCase()) {
+    return refuse('This package was built for a different course.')
+  }
 
   const courses = coursesFolder(saved.savedDir)
   const installDir = join(courses, folderName)

@@ -31,7 +31,7 @@ export function useTestInstalls(projectId: string) {
     if (!bridge || installingPath) return
     setInstallingPath(path)
     try {
-      const result = await bridge.installExportToGame(path)
+      const result = await bridge.installExportToGame(path, projectId)
       if (result.ok) {
         const where = result.target === 'dev-package' ? ' into the dev package' : ''
         const name = result.courseName || 'course'
