@@ -232,7 +232,8 @@ done
 cd -P "\${script%/*}/" && folder=$PWD
 # What lies where somebody happens to start this, or a developer's settings, must not run with it.
 cd / && unset NODE_OPTIONS
-for here in "$folder/versions/$(cat "$folder/current")" "$folder"/versions/*; do
+version=$(cat "$folder/current") &&
+for here in "$folder/versions/$version" "$folder"/versions/*; do
   [ -s "$here/tesk-golf" ] && [ -s "$here/app/host.js" ] &&
     exec "$here/tesk-golf" "$here/app/host.js" "$@"
 done
