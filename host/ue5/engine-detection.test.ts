@@ -78,7 +78,11 @@ test('a picked folder may be the engine, a folder in it, or the one around it', 
   expect(await resolveEngineRoot(root)).toBe(root)
   expect(await resolveEngineRoot(join(root, 'Engine'))).toBe(root)
   expect(await resolveEngineRoot(join(root, '..'))).toBe(root)
-  await rename(await engine(version(5, 8, 2)), join(root, '..', 'Augusta course'))
+  // Archives of other people bring such folders, too.
+  const theirs = join(root, '..', 'golf-tools')
+  await rename(await engine(version(5, 8, 2)), theirs)
+  expect(await resolveEngineRoot(join(root, '..'))).toBe(root)
+  await rename(theirs, join(root, '..', 'UE_5.8'))
   expect(await resolveEngineRoot(join(root, '..'))).toBe(null)
   expect(await resolveEngineRoot(await engine(version(5, 7, 4)))).toBe(null)
 })

@@ -19,7 +19,10 @@ export function contentPolicy(needs: PolicyNeeds): string {
   // The codecs for models write their own glue code. No page can put other code into a worker.
   if (needs.for === 'worker') scripts.push("'unsafe-eval'")
   if (liveReload) scripts.push("'unsafe-inline'")
-  const content = [own, 'blob:', 'data:', ...outside]
+  const inside = [own, 'blob:', 'data:']
+  const content = [...inside, ...outside]
+  // Workers take strangers' files apart: whatever one makes them do, it reaches nobody.
+  const reached = needs.for === 'worker' ? inside : [...content, bridge]
   const directives = {
     'default-src': [own],
     'script-src': scripts,
@@ -28,7 +31,7 @@ export function contentPolicy(needs: PolicyNeeds): string {
     'font-src': [own, 'data:'],
     'img-src': content,
     'media-src': content,
-    'connect-src': [...content, liveReload ? 'ws://127.0.0.1:*' : bridge],
+    'connect-src': liveReload ? [...reached, 'ws://127.0.0.1:*'] : reached,
     'object-src': ["'none'"],
     'base-uri': [own],
     'frame-ancestors': ["'none'"],
