@@ -158,9 +158,13 @@ test.skipIf(process.platform === 'win32')(
     await chmod(home, 0o755)
     const own = await place('own/blender', '#!/bin/sh\necho Blender 4.3.0\n')
     const theirs = await place('theirs/blender', '#!/bin/sh\necho Blender 4.4.0\n')
+    const inSteam = await place(
+      'steamapps/common/Blender/blender',
+      '#!/bin/sh\necho Blender 4.5.0\n',
+    )
     await chmod(dirname(theirs), 0o777)
     const found = async () => (await findBlenderInstalls(machine)).map(({ exe }) => exe)
-    machine.env = { PATH: [theirs, own].map(exe => dirname(exe)).join(':') }
+    machine.env = { PATH: [theirs, inSteam, own].map(exe => dirname(exe)).join(':') }
     expect(await found()).toEqual([own])
     machine.env = { TESKGOLF_BLENDER_EXES: theirs }
     expect(await found()).toEqual([theirs])

@@ -64,6 +64,8 @@ async function blenderVersionOf(
     .flatMap(name => parseVersion(/^(\d+)\.(\d+)$/.exec(name)))
   const highest = versions.sort(compare).at(-1)
   if (highest) return highest
+  // Steam's has one, too. Its libraries lie on other disks, and in their place might be a stranger's.
+  if (/[\\/]steamapps[\\/]/i.test(exe)) return undefined
   const { stdout, stderr } = await run(exe, ['--version'], versionLimitMs)
   return parseVersion(/Blender (\d+)\.(\d+)/.exec(stdout + stderr))[0]
 }
