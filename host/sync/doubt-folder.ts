@@ -101,8 +101,8 @@ export async function clearDoubts(
 /** In the folder that the launcher and the editor write to, they would lead what is written and deleted elsewhere. */
 async function removeLinks(folder: string) {
   await dropLink(folder)
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
-  for (const entry of entries) {
+  if (!(await exists(folder))) return
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     if (entry.isSymbolicLink()) await unlink(join(entry.parentPath, entry.name))
   }
 }
