@@ -47,6 +47,9 @@ test('a model is converted, uploaded, and comes from Blender by itself', async (
   await page.getByRole('button', { name: 'Convert' }).click()
   await page.getByRole('button', { name: 'Upload to My Assets' }).click()
   await page.getByText('Deck chair is in your library.').waitFor()
+  // What a stranger's model makes the converter do gets no logins to see.
+  const origins = await Promise.all(page.workers().map(one => one.evaluate(() => self.origin)))
+  expect(new Set(origins)).toEqual(new Set(['null']))
 
   const assets = async () => {
     const answer = await fetch(`${server.address}/api/assets`, {

@@ -1,5 +1,6 @@
 /** The converter's codecs, each loaded when it is first needed. */
 import type { ConverterPorts, Picture } from '../ui/assets/convert/converter-ports'
+import { contentKey } from './content-key'
 import { shrinkPicture } from './picture-pixels'
 import { TextureEncoders } from './texture-encoders'
 
@@ -51,8 +52,5 @@ export const browserPorts: ConverterPorts = {
   }),
   encodeTexture: (picture, kind, maxSize) => textureEncoders.encode({ picture, kind, maxSize }),
   shrinkPicture: (picture: Picture, maxSize) => shrinkPicture(picture, maxSize),
-  async sha256(bytes) {
-    const digest = await crypto.subtle.digest('SHA-256', bytes as Uint8Array<ArrayBuffer>)
-    return Array.from(new Uint8Array(digest), byte => byte.toString(16).padStart(2, '0')).join('')
-  },
+  contentKey,
 }

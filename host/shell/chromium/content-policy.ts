@@ -35,6 +35,8 @@ export function contentPolicy(needs: PolicyNeeds): string {
     'object-src': ["'none'"],
     'base-uri': [own],
     'frame-ancestors': ["'none'"],
+    // Nor has it the launcher's origin, where the logins are stored.
+    ...(needs.for === 'worker' && { sandbox: ['allow-scripts'] }),
   }
   return Object.entries(directives)
     .map(([name, sources]) => `${name} ${sources.join(' ')}`)

@@ -237,6 +237,8 @@ async function answer(
     liveReload: 'devServer' in options.page,
   })
   response.setHeader('Content-Security-Policy', policy)
+  // Workers have no origin, and load more of the launcher's scripts.
+  response.setHeader('Access-Control-Allow-Origin', '*')
   if ('devServer' in options.page) {
     const accept = request.headers.accept
     const answered = await fetch(

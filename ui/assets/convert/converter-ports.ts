@@ -32,5 +32,5 @@ export type ConverterPorts = {
   encodeTexture(picture: Picture, kind: TextureKind, maxSize: number): Promise<EncodedTexture>
   /** A small picture that any program can show. */
   shrinkPicture(picture: Picture, maxSize: number): Promise<Picture>
-  sha256(bytes: Uint8Array): Promise<string>
+  contentKey(bytes: Uint8Array): string
 }

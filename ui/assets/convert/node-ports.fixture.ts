@@ -22,5 +22,5 @@ export const nodePorts = (): ConverterPorts => ({
     height: maxSize,
   }),
   shrinkPicture: async picture => picture,
-  sha256: async bytes => createHash('sha256').update(bytes).digest('hex'),
+  contentKey: bytes => createHash('sha256').update(bytes).digest('hex'),
 })

@@ -13,7 +13,7 @@ export async function remembered<Made>(
   how: string,
   make: () => Made | Promise<Made>,
 ): Promise<Made> {
-  const key = `${await ports.sha256(of)} ${how}`
+  const key = `${ports.contentKey(of)} ${how}`
   const memory = memories.get(ports) ?? new Map<string, Promise<unknown>>()
   memories.set(ports, memory)
   const known = memory.get(key) as Promise<Made> | undefined
@@ -35,7 +35,7 @@ export async function rememberedLatest<Made>(
   how: string,
   make: () => Promise<Made>,
 ): Promise<Made> {
-  const contents = await Promise.all(of.map(bytes => ports.sha256(bytes)))
+  const contents = of.map(bytes => ports.contentKey(bytes))
   const key = [...contents, how].join()
   const known = latest.get(ports)
   if (known?.key === key) return known.making as Promise<Made>
