@@ -46,3 +46,9 @@ export async function readCourseDefinition(
     return null
   }
 }
+
+/** What to tell a player who meant the `expected` course, if a package is of another one. */
+export const otherCourseText = (courseId: string, expected: string | undefined) =>
+  expected && expected.toLowerCase() !== courseId.toLowerCase()
+    ? 'This package was built for a different course.'
+    : undefined

@@ -7,7 +7,11 @@ import type {
   TestInstallResult,
   UninstallTestCourseResult,
 } from '../../bridge/types/game'
-import { courseDefinitionName, findCourseDefinition } from '../course-package/course-definition'
+import {
+  courseDefinitionName,
+  findCourseDefinition,
+  otherCourseText,
+} from '../course-package/course-definition'
 import { decodeTextFile } from '../course-package/decode-text-file'
 import {
   makePlaceAside,
@@ -64,9 +68,8 @@ async function installExport(
   if (!found.ok) return found
   const { definitionText, courseName, courseId, folderName, packageFiles } = found
   // It replaces what there is of its course.
-  if (expectedCourseId && courseId.toLowerCase() !== expectedCourseId.toLowerCase()) {
-    return refuse('This package was built for a different course.')
-  }
+  const mistaken = otherCourseText(courseId, expectedCourseId)
+  if (mistaken) return refuse(mistaken)
 
   const courses = coursesFolder(saved.savedDir)
   const installDir = join(courses, folderName)

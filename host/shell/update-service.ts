@@ -186,13 +186,12 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     await sweepUnfinishedWrites(installFolder, /^(current|next|update)\./)
     // What is ready is installed on quit, should the newer one not arrive.
     const kept = new Set([version, await readName(installFolder, 'current'), offered, this.#ready])
-    const folder = join(installFolder, 'versions')
-    for (const name of await readdir(folder)) {
+    for (const name of await readdir(join(installFolder, 'versions'))) {
       if (!versionForm.test(name) || kept.has(name)) continue
-      const version = join(folder, name)
+      const place = versionFolder(installFolder, name)
       // A player who unpacked the launcher among their own files may have had such folders there.
-      const isOurs = (await Promise.all(programIn(version).map(exists))).includes(true)
-      if (isOurs) await rm(version, { recursive: true, force: true }).catch(() => {})
+      const isOurs = (await Promise.all(programIn(place).map(exists))).includes(true)
+      if (isOurs) await rm(place, { recursive: true, force: true }).catch(() => {})
     }
   }
 

@@ -56,10 +56,10 @@ export async function doubtFolder(installDir: string): Promise<void> {
 }
 
 /**
- * Before each sync writes there, until one has completed: players move parts of the game to other disks, but a link in somebody else's
- * folder may lead anywhere. And the game runs any program, library and package that lies there, so only what is its
- * own keeps its name. Under the new ones, `earlier` still tells what the folder came with: the sync uses that, then
- * deletes it.
+ * Before each sync writes there, until one has completed: players move parts of the game to other disks, but a link
+ * in somebody else's folder may lead anywhere. And the game runs any program, library and package that lies there, so
+ * only what is its own keeps its name. Under the new ones, `earlier` still tells what the folder came with: the sync
+ * uses that, then deletes it.
  */
 export async function clearDoubts(
   installDir: string,

@@ -12,6 +12,7 @@ import { isUuidText } from '../../../course/sources/document/uuid-text'
 import type { PresignedUpload } from '../../../server/types/courses'
 import {
   type CourseDefinitionSummary,
+  otherCourseText,
   readCourseDefinition,
 } from '../../course-package/course-definition'
 import { type PlatformPackage, splitPlatformPackages } from '../../course-package/platform-packages'
@@ -164,9 +165,8 @@ function checkDefinition(definition: CourseDefinitionSummary | null, expected?: 
       'Could not read a valid course ID from the package — was it exported from the Plotwright?',
     )
   }
-  if (expected && expected.toLowerCase() !== courseId.toLowerCase()) {
-    throw new Error('This package was built for a different course.')
-  }
+  const mistaken = otherCourseText(courseId, expected)
+  if (mistaken) throw new Error(mistaken)
   if (!courseName) throw new Error("The package's course_definition.json has no courseName.")
   return { courseId: courseId.toLowerCase(), courseName }
 }
