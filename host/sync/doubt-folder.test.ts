@@ -71,6 +71,7 @@ test('a game that somebody else has put together is looked over before it is pla
   await place('Game.sh', 'bad')
   await place('libm.so.6', 'bad')
   await place('b/CrashReporter', 'bad')
+  await place('constructor', 'bad')
   await symlink('b', join(games, 'TeskGolf/Binaries'), 'junction')
   await place('new_p.pak', 'bad')
   await place('Paks/evil_P.pak', 'bad')
@@ -110,6 +111,7 @@ test('a game that somebody else has put together is looked over before it is pla
     ...textTree(latest),
     'libm.so.6.yours': 'bad',
     'b/CrashReporter.yours': 'bad',
+    'constructor.yours': 'bad',
     'new_p.pak.yours': 'bad',
     'Paks/evil_P.pak.yours': 'bad',
     'notes.txt.yours': 'mine',

@@ -76,6 +76,8 @@ export async function clearDoubts(
   // The editor project has none, and holds the player's own courses.
   if (!entrypoint) return removeLinks(join(installDir, 'Saved'))
   const { placed, added = {} } = earlier
+  const known = new Map(Object.entries(placed).map(([path, hash]) => [path, [hash]]))
+  for (const [path, hashes] of Object.entries(added)) known.set(path, hashes)
   const own = new Set(paths)
   for (const entry of await readdir(installDir, { recursive: true, withFileTypes: true })) {
     const place = join(entry.parentPath, entry.name)
@@ -91,7 +93,7 @@ export async function clearDoubts(
     ) {
       // Under another name, somebody else could still change it. But it may also be a Windows disk's short one.
       const suffix = (await keepBeside(place)).slice(place.length)
-      const hashes = added[path] ?? (placed[path] && [placed[path]])
+      const hashes = known.get(path)
       if (hashes) added[path + suffix] = hashes
     }
   }
