@@ -1,5 +1,6 @@
 import {
   access,
+  link,
   mkdir,
   readdir,
   readFile,
@@ -189,6 +190,9 @@ test('a course comes over from an older project, and the server is told', async 
   const leak = join(older.folder, namesake, 'Private.umap')
   await symlink(root, leak, 'junction')
   expect((await migrate()).error).toContain('leads out of')
+  await unlink(leak)
+  await link(join(project.folder, namesake, 'Mine.umap'), leak)
+  expect((await migrate()).error).toContain("also another file's name")
   await unlink(leak)
   // The editor would understand it like this, too.
   await writeFile(join(moved, `${plugin}.uplugin`), descriptor, 'utf16le')

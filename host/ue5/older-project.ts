@@ -5,6 +5,7 @@ import type { OldCourse } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
 import { requireInside } from '../files/require-inside'
+import { requireOneName } from '../files/require-one-name'
 import { subfoldersOf } from '../files/subfolders'
 import { courseMapPath, pluginBaseName } from './course-plugin-name'
 import { pluginsFolder } from './course-plugins'
@@ -72,11 +73,11 @@ export async function copyOlderCourse(
     // The older project may be somebody else's, whose programs the editor would run.
     const isWanted = async (path: string) => {
       await requireInside(isPlugin ? source : olderProject, path)
-      return (
-        folder !== pluginFolder ||
-        isPluginContent(relative(source, path)) ||
-        (await stat(path)).isDirectory()
-      )
+      const facts = await stat(path)
+      if (facts.isDirectory()) return true
+      if (folder === pluginFolder && !isPluginContent(relative(source, path))) return false
+      requireOneName(path, facts)
+      return true
     }
     // A linked folder is copied itself: the editor will change what is in it.
     const options = { recursive: true, dereference: true, filter: isWanted }

@@ -1,10 +1,11 @@
 /** Packs a folder's files into a new zip on disk, whatever their number and size. */
-import { createReadStream, type Stats } from 'node:fs'
+import { createReadStream } from 'node:fs'
 import { open, readdir, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline as connect } from 'node:stream'
 import { crc32, createDeflateRaw } from 'node:zlib'
 import { requireInside } from '../files/require-inside'
+import { requireOneName } from '../files/require-one-name'
 import {
   directoryEntry,
   endRecords,
@@ -55,14 +56,6 @@ async function findFiles(
     }
   }
   return found
-}
-
-/** An archive can give any file of this player's a second name in the folder that it brings. */
-function requireOneName(path: string, { nlink }: Stats) {
-  if (nlink <= 1) return
-  throw new Error(
-    `${path} is also another file's name, and somebody else may have made it so. Put a copy in its place, then try again.`,
-  )
 }
 
 /**
