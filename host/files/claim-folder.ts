@@ -29,4 +29,4 @@ export async function requireClosed(folder: string): Promise<void> {
 }
 
 export const openFolderText = (folder: string) =>
-  `Other users of this computer can change what is in ${folder}, and could put any program there. Please choose another folder, or see to it that only you can change this one.`
+  `Other users of this computer can change what is in ${folder}, and could put any program there. Please choose another folder, or see to it that only you can change this one and all that is in it.`

@@ -61,6 +61,9 @@ test.runIf(process.getuid?.() === 0)(
     await chmod(place, 0o777)
     expect(await detectUnrealEngine(folder, false)).toMatchObject({ found: false })
     await chmod(place, 0o755)
+    await chmod(dirname(editorExecutablePath(folder)), 0o777)
+    expect(await detectUnrealEngine(folder, false)).toMatchObject({ found: false })
+    await chmod(dirname(editorExecutablePath(folder)), 0o755)
     // Anybody may have put an engine of theirs there.
     await chmod(folder, 0o1777)
     expect(await resolveEngineRoot(folder)).toBe(null)

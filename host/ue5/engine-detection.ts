@@ -2,6 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/required-engine'
 import type { EngineDetection } from '../../bridge/types/ue5'
+import { exists } from '../files/exists'
 import { areOpenToOthers, findOpenFolder } from '../files/open-folder'
 import type { HostContext } from '../host-context'
 import { editorExecutablePath } from './editor'
@@ -42,7 +43,10 @@ export function isSupportedEngineVersion(identity: EngineIdentity | null): boole
 const isOpen = async (root: string) => (await areOpenToOthers([editorExecutablePath(root)]))[0]
 
 /** An engine that the player has chosen may be anybody's, but must stay the one that it was. */
-export const findExchangeable = (root: string) => findOpenFolder(root, { anyOwner: true })
+export async function findExchangeable(root: string): Promise<string | undefined> {
+  const editor = editorExecutablePath(root)
+  return findOpenFolder((await exists(editor)) ? editor : root, { anyOwner: true })
+}
 
 export async function searchEngineCandidates(override?: string): Promise<EngineDetection> {
   const tried = new Set<string>()
