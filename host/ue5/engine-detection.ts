@@ -44,8 +44,11 @@ const isOpen = async (root: string) => (await areOpenToOthers([editorExecutableP
 
 /** An engine that the player has chosen may be anybody's, but must stay the one that it was. */
 export async function findExchangeable(root: string): Promise<string | undefined> {
-  const editor = editorExecutablePath(root)
-  return findOpenFolder((await exists(editor)) ? editor : root, { anyOwner: true })
+  for (const place of [root, editorExecutablePath(root)]) {
+    const open = (await exists(place)) && (await findOpenFolder(place, { anyOwner: true }))
+    if (open) return open
+  }
+  return undefined
 }
 
 export async function searchEngineCandidates(override?: string): Promise<EngineDetection> {
