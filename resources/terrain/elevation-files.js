@@ -52,6 +52,16 @@ function withoutFiles(crs) {
   return readsFiles(crs) ? withoutShift(crs) : crs
 }
 
+/**
+ * What of a reference system says where its coordinates lie. The tools take its ids and remarks for other descriptions
+ * of it, and open the files that those name.
+ */
+const measures = `type name components source_crs target_crs transformation base_crs
+  datum datum_ensemble members accuracy frame_reference_epoch prime_meridian longitude
+  ellipsoid semi_major_axis semi_minor_axis inverse_flattening radius
+  conversion method parameters value unit conversion_factor
+  coordinate_system subtype axis abbreviation direction meridian`.split(/\s+/)
+
 const knownCrs = new Map()
 /**
  * The parts of a reference system: where on the ground, and which heights. Its `definition` is what other tools get:
@@ -71,16 +81,14 @@ async function askForCrs(text, step) {
     throw error
   })
   if (!told.trim()) return undefined
-  // Some remarks count as the system itself, with all that they name.
-  const withoutRemarks = (key, value) => (key === 'remarks' ? undefined : value)
-  const known = withoutFiles(JSON.parse(told, withoutRemarks))
+  const known = withoutFiles(JSON.parse(told))
   if (readsFiles(known)) return undefined
   const crs = withoutShift(known)
   const parts = crs.type === 'CompoundCRS' ? crs.components : [crs]
   const [horizontal, vertical] = parts.map(withoutShift)
   const isGeographic = /^Geographic/.test(horizontal.type)
   return {
-    definition: JSON.stringify(known),
+    definition: JSON.stringify(known, measures),
     id: horizontal.id && { authority: horizontal.id.authority, code: horizontal.id.code },
     name: horizontal.name,
     isGeographic,

@@ -454,10 +454,11 @@ here('a scan tells where files lie and what is wrong with the others', async () 
   const axes = 'CS[Cartesian,2],AXIS["easting",east],AXIS["northing",north],LENGTHUNIT["metre",1]'
   const method = `METHOD["PROJ-based operation method: +proj=vgridshift +grids=${whole}"]`
   const steps = `PROJCRS["s",BASEGEOGCRS["WGS 84",${datum}],CONVERSION["c",${method}],${axes}]`
+  const id = `ID["x","${whole}"]`
   const remark = `REMARK["PROJ CRS string: +proj=pipeline +step +proj=vgridshift +grids=${whole}"]`
   const { readCrs } = await import(resolve('resources/terrain/elevation-files.js'))
   expect(
-    (await readCrs(`GEOGCRS["WGS 84",${datum},${degrees},${remark}]`)).definition,
+    (await readCrs(`GEOGCRS["WGS 84",${datum},${degrees},${id},${remark}]`)).definition,
   ).not.toContain(whole)
   const geoid = `+proj=utm +zone=32 +datum=WGS84 +geoidgrids=${whole} +type=crs`
   const sending = `/vsicurl?header_file=${folder}/text.tif&proxy=${address}&url=http://a.test/x`
