@@ -85,7 +85,7 @@ test('a picked folder may be the engine, a folder in it, or the one around it', 
   const theirs = join(root, '..', 'golf-tools')
   await rename(await engine(version(5, 8, 2)), theirs)
   expect(await resolveEngineRoot(join(root, '..'))).toBe(root)
-  await rename(theirs, join(root, '..', 'UE_5.8'))
+  await rename(theirs, join(root, '..', 'UE 5.8'))
   expect(await resolveEngineRoot(join(root, '..'))).toBe(null)
   expect(await resolveEngineRoot(await engine(version(5, 7, 4)))).toBe(null)
 })
