@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { openFolderText } from '../files/claim-folder'
 import { exists } from '../files/exists'
 import { findOpenFolder } from '../files/open-folder'
-import { readInstalledManifest, readMark } from '../sync/install-folder'
+import { readInstalledManifest, readMarks } from '../sync/install-folder'
 import { installedPath } from '../sync/installed-path'
 import { foldersOf } from '../sync/path-conflicts'
 import type { SettingsStore } from './settings'
@@ -15,7 +15,8 @@ import type { SettingsStore } from './settings'
 export async function isFilledHere(settings: SettingsStore, installDir: string): Promise<boolean> {
   const mark = (await settings.getSettings()).filledFolders[installDir]
   // Older launchers left none: the next sync does.
-  return mark === '' || mark === (await readMark(installDir))
+  if (!mark) return mark === ''
+  return (await readMarks(installDir)).includes(mark)
 }
 
 /**

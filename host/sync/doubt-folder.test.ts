@@ -28,9 +28,9 @@ vi.mock('../files/other-people', () => ({
   otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
 }))
 
-async function launcher() {
-  const bench = await syncBench()
-  const userDataFolder = join(bench.folder, 'data')
+async function launcher(data = 'data', given?: Awaited<ReturnType<typeof syncBench>>) {
+  const bench = given ?? (await syncBench())
+  const userDataFolder = join(bench.folder, data)
   const { table, call } = createHandlers()
   const host = {
     identity: { packaged: true },
@@ -236,6 +236,20 @@ test('a game from before folders were marked stays installed, and no other one c
   expect(await call('syncGame')).toMatchObject({ ok: true })
   expect(await isInstalled()).toBe(true)
   expect(await readFile(join(unplugged, '.qzmark'), 'utf8')).toBe(mark)
+})
+
+test('a game on a disk that is carried between two computers stays installed on both', async () => {
+  const first = await launcher()
+  const second = await launcher('laptop', first)
+  await first.feed.publish({ version: '1', content: { 'Game.sh': 'run' } })
+  for (const { call } of [first, second]) {
+    await call('setInstallLocation', join(first.folder, 'disk'))
+    expect(await call('getGameInstallState')).toMatchObject({ installed: false })
+    expect(await call('syncGame')).toMatchObject({ ok: true })
+  }
+  for (const { call } of [first, second]) {
+    expect(await call('getGameInstallState')).toMatchObject({ installed: true })
+  }
 })
 
 test('an update of a game whose disk is gone says so', async () => {

@@ -3,7 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { readInstalledManifest, readMark } from './install-folder'
+import { readInstalledManifest, readMarks } from './install-folder'
 
 test.skipIf(process.platform === 'win32')(
   'pipes in place of the records stop nobody who asks for the installed version',
@@ -12,6 +12,6 @@ test.skipIf(process.platform === 'win32')(
     onTestFinished(() => rm(folder, { recursive: true }))
     execFileSync('mkfifo', [join(folder, '.qzmanifest.json'), join(folder, '.qzmark')])
     expect(await readInstalledManifest(folder)).toBeNull()
-    expect(await readMark(folder)).toBe('')
+    expect(await readMarks(folder)).toEqual([])
   },
 )

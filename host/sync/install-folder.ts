@@ -89,20 +89,25 @@ async function writeJsonAtomically(path: string, value: unknown) {
   await writeFileAtomically(path, text, `${path}.tmp-${process.pid}`)
 }
 
-/** What tells a folder that this launcher has filled from any other at the same path; empty where there is none. */
-export async function readMark(installDir: string): Promise<string> {
+/**
+ * What tells a folder that this launcher has filled from any other at the same path. Each launcher has a mark of its
+ * own there: players carry the game on a disk from one computer to another.
+ */
+export async function readMarks(installDir: string): Promise<string[]> {
   const path = join(installDir, markName)
   // Somebody else's could be a link to the player's own, or a pipe.
   const found = await lstat(path).catch(() => undefined)
-  if (!found?.isFile() || found.size > 100) return ''
-  return readFile(path, 'utf8').catch(() => '')
+  if (!found?.isFile() || found.size > 1000) return []
+  const text = await readFile(path, 'utf8').catch(() => '')
+  return text.split('\n')
 }
 
 /** Whoever could read it could hand out a folder with the same one. */
-export async function writeMark(installDir: string, mark: string) {
+export async function addMark(installDir: string, mark: string) {
   const path = join(installDir, markName)
+  const marks = [mark, ...(await readMarks(installDir))].slice(0, 20)
   await rm(path, { recursive: true, force: true })
-  await writeFile(path, mark, { flag: 'wx', mode: 0o600 })
+  await writeFile(path, marks.join('\n'), { flag: 'wx', mode: 0o600 })
 }
 
 export async function readInstallState(installDir: string): Promise<InstallState> {

@@ -25,7 +25,7 @@ import {
   projectToolingSource,
 } from './content-source'
 import { doubtFolder } from './doubt-folder'
-import { readInstallState, writeMark } from './install-folder'
+import { addMark, readInstallState } from './install-folder'
 import { syncContent } from './sync-content'
 
 interface SyncTarget {
@@ -151,6 +151,6 @@ async function takeOver(settings: SettingsStore, installDir: string) {
     await doubtFolder(installDir)
   }
   const mark = randomUUID()
-  await writeMark(installDir, mark)
+  await addMark(installDir, mark)
   await settings.saveSettings({ filledFolders: { [installDir]: mark } })
 }
