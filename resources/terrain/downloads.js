@@ -10,10 +10,11 @@ import { Refusal } from './messages.js'
 const tries = 4
 
 export async function download(address, folder, onBytes, options) {
+  // With one ending, and not two: those would have GDAL read some files as lists of others.
   const name = new URL(address).pathname
     .split('/')
     .at(-1)
-    .replace(/[^\w.-]/g, '_')
+    .replace(/[^\w.-]|\.(?=.*\.)/g, '_')
   // Whole: GDAL takes files whose names begin alike for parts of one survey, and addresses can be made whose
   // digests do.
   const digest = createHash('sha256').update(address).digest('hex')

@@ -483,8 +483,18 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     execFileSync('gdal_translate', translated, { stdio: 'ignore' })
   }
   utimesSync(grid, 0, new Date())
+  // A record behind the points lies at 375, and is too long for any file.
+  const endless = Buffer.from(writeLas(points, 'EPSG:32632'))
+  for (const [value, at] of [
+    [375, 235],
+    [1, 243],
+    [0xff00, 401],
+  ] as const) {
+    endless.writeUInt16LE(value, at)
+  }
   const cases = [
     [whole, undefined],
+    [await file('endless.las', endless), 'It is damaged'],
     [await stored(whole, ['-a_srs', 'LOCAL_CS["Unnamed",UNIT["metre",1]]']), undefined],
     [await file('text.tif', 'no picture'), "It can't be read as a GeoTIFF"],
     [
