@@ -18,7 +18,12 @@ async function startServer() {
   const server = createServer(async (request, response) => {
     let body = ''
     for await (const chunk of request) body += chunk
-    const headers = { 'Access-Control-Allow-Origin': '*', 'Cache-Control': 'no-store' }
+    const headers = {
+      'Access-Control-Allow-Origin': '*',
+      'Cache-Control': 'no-store',
+      // Whoever says so must not answer for other addresses.
+      'No-Vary-Search': 'params',
+    }
     if (request.url === '/api/telemetry/batch') batches.push(JSON.parse(body))
     if (!request.url?.startsWith(packs)) {
       response.writeHead(200, headers).end('{}')

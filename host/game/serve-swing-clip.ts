@@ -21,7 +21,9 @@ export async function serveSwingClipRequest(
   const headers = { 'Content-Type': 'video/mp4', 'Accept-Ranges': 'bytes' }
   const range = readRange(request.headers.get('range'), size)
   if (!range) {
-    return new Response(streamFile(path), {
+    // The game may still be writing it.
+    const whole = size > 0 ? streamFile(path, { start: 0, end: size - 1 }) : null
+    return new Response(whole, {
       headers: { ...headers, 'Content-Length': String(size) },
     })
   }
@@ -55,6 +57,6 @@ function readRange(header: string | null, size: number) {
   return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 }
 }
 
-function streamFile(path: string, range?: { start: number; end: number }) {
+function streamFile(path: string, range: { start: number; end: number }) {
   return Readable.toWeb(createReadStream(path, range)) as unknown as ReadableStream
 }

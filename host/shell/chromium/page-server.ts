@@ -34,8 +34,11 @@ export const keyHeader = 'x-launcher-key'
  * answers by this path, and one of each host may have the same.
  */
 export const ownPath = ({ hostname, pathname, search }: URL) => `/${hostname}${pathname}${search}`
-/** Before the whole address of an answer from outside that the host passes on. */
-export const outsidePath = '/outside?address='
+/**
+ * Before the whole address of an answer from outside that the host passes on. Not in the query: an answer can have the
+ * browser overlook that, and would then count for all addresses.
+ */
+export const outsidePath = '/outside/'
 
 const contentTypes = new Map([
   ['.html', 'text/html; charset=utf-8'],
