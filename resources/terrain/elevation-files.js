@@ -53,14 +53,19 @@ function withoutFiles(crs) {
 }
 
 /**
- * What of a reference system says where its coordinates lie. The tools take its ids and remarks for other descriptions
+ * What of a reference system says where its coordinates lie. The tools would take its remarks for another description
  * of it, and open the files that those name.
  */
 const measures = `type name components source_crs target_crs transformation base_crs
   datum datum_ensemble members accuracy frame_reference_epoch prime_meridian longitude
   ellipsoid semi_major_axis semi_minor_axis inverse_flattening radius
   conversion method parameters value unit conversion_factor
-  coordinate_system subtype axis abbreviation direction meridian`.split(/\s+/)
+  coordinate_system subtype axis abbreviation direction meridian
+  id authority code`.split(/\s+/)
+
+/** An id that is no number in a register would be looked up like any text, also as the path of a file. */
+const isRegistered = ({ authority, code }) =>
+  ['EPSG', 'ESRI'].includes(authority) && Number.isInteger(code)
 
 const knownCrs = new Map()
 /**
@@ -81,7 +86,8 @@ async function askForCrs(text, step) {
     throw error
   })
   if (!told.trim()) return undefined
-  const known = withoutFiles(JSON.parse(told))
+  const readIds = (key, value) => (key === 'id' && !isRegistered(value) ? undefined : value)
+  const known = withoutFiles(JSON.parse(told, readIds))
   if (readsFiles(known)) return undefined
   const crs = withoutShift(known)
   const parts = crs.type === 'CompoundCRS' ? crs.components : [crs]
