@@ -82,7 +82,7 @@ test('a picked folder may be the engine, a folder in it, or the one around it', 
   expect(await resolveEngineRoot(join(root, 'Engine'))).toBe(root)
   expect(await resolveEngineRoot(join(root, '..'))).toBe(root)
   // Archives of other people bring such folders, too.
-  const theirs = join(root, '..', 'golf-tools')
+  const theirs = join(root, '..', 'UE5-Heathland-Trees')
   await rename(await engine(version(5, 8, 2)), theirs)
   expect(await resolveEngineRoot(join(root, '..'))).toBe(root)
   await rename(theirs, join(root, '..', 'UE 5.8'))

@@ -119,8 +119,8 @@ export async function resolveEngineRoot(folder: string): Promise<string | null> 
   const found = (await fits(folder)) ? [folder] : []
   if (isInner && (await fits(dirname(folder)))) found.push(dirname(folder))
   for (const name of await readdir(folder).catch(() => [])) {
-    // In a folder such as Downloads, a stranger's archive may have left one that is called anything.
-    if (!/^UE(?![a-z])|unreal/i.test(name)) continue
+    // In a folder such as Downloads, a stranger's archive may have left one that is called anything else.
+    if (!/^(linux[ _-])?(ue|unreal[ _-]?engine)[ _-]?[\d.]*([ _-]release)?$/i.test(name)) continue
     const child = join(folder, name)
     // The player has chosen the folder around it, which may be one that everybody shares.
     if ((await fits(child)) && !(await isOpen(child))) found.push(child)
