@@ -79,8 +79,10 @@ export function readCrs(text, step) {
 }
 
 async function askForCrs(text, step) {
+  // PROJ carries out steps that a text names, and opens their files. No registered system has a slash there.
+  if (/=.*[/\\]/s.test(text)) return undefined
   const asked = text.startsWith('+') ? `${text} +type=crs` : text
-  // Unlike GDAL's own program for this, it opens nothing.
+  // GDAL's own program for this would take other texts for files, too.
   const told = await runTool('projinfo', ['-q', '-o', 'PROJJSON', asked], { step }).catch(error => {
     if (error instanceof ToolFailure) return ''
     throw error

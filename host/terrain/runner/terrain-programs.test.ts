@@ -455,11 +455,10 @@ here('a scan tells where files lie and what is wrong with the others', async () 
   const method = `METHOD["PROJ-based operation method: +proj=vgridshift +grids=${whole}"]`
   const steps = `PROJCRS["s",BASEGEOGCRS["WGS 84",${datum}],CONVERSION["c",${method}],${axes}]`
   const id = `ID["x","${whole}"]`
-  const remark = `REMARK["PROJ CRS string: +proj=pipeline +step +proj=vgridshift +grids=${whole}"]`
   const { readCrs } = await import(resolve('resources/terrain/elevation-files.js'))
-  expect(
-    (await readCrs(`GEOGCRS["WGS 84",${datum},${degrees},${id},${remark}]`)).definition,
-  ).not.toContain(whole)
+  expect((await readCrs(`GEOGCRS["WGS 84",${datum},${degrees},${id}]`)).definition).not.toContain(
+    whole,
+  )
   const geoid = `+proj=utm +zone=32 +datum=WGS84 +geoidgrids=${whole} +type=crs`
   const sending = `/vsicurl?header_file=${folder}/text.tif&proxy=${address}&url=http://a.test/x`
   const naming = await writeSurvey('naming.tif')
@@ -474,6 +473,8 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
   const shifted = `PROJCS["n",${base},PROJECTION["Transverse_Mercator"],UNIT["metre",1]]`
   const name = `x",${base},PROJECTION["Transverse_Mercator"],"`.replaceAll('"', '""')
   const named = shifted.replace(shift, '').replace('"n"', `"${name}"`)
+  const pipeline = `+proj=pipeline +step +proj=utm +zone=32 +step +proj=hgridshift +grids=${grid}`
+  const carriedOut = named.replace(/]$/, `,EXTENSION["PROJ4","${pipeline}"]]`)
   for (const [made, crs, ...args] of [
     ['shifted.tif', shifted, '-co', 'GEOTIFF_KEYS_FLAVOR=ESRI_PE'],
     ['shifted.img', shifted, '-of', 'HFA'],
@@ -520,6 +521,7 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     [await file('reading.las', writeLas(points, await file('private.wkt', wkt))), undefined],
     [await file('steps.las', writeLas(points, steps)), undefined],
     [await file('geoid.las', writeLas(points, geoid)), undefined],
+    [await file('pipeline.las', writeLas(points, carriedOut)), undefined],
     [await file('keys.las', writeLas(points, keys)), undefined],
     [await file('text.laz', 'no points'), "It can't be read as a LAS or LAZ file"],
   ] as const
@@ -543,7 +545,8 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
   expect(existsSync(`${packed}.properties`)).toBe(false)
   const [good, placeless] = scanned
   const crsOf = (name: string) => scanned.find(({ filePath }) => filePath.endsWith(name))?.crs
-  for (const name of ['reading', 'steps', 'geoid']) expect(crsOf(`${name}.las`)).toBeNull()
+  for (const name of ['reading', 'steps', 'geoid', 'pipeline'])
+    expect(crsOf(`${name}.las`)).toBeNull()
   expect(crsOf('keys.las')).toMatchObject({ id: { authority: 'EPSG', code: 32632 } })
   expect(good).toMatchObject({ filePath: whole, crs: { id: { authority: 'EPSG', code: 32632 } } })
   expect(good?.wgs84Bounds?.minX).toBeCloseTo(center[0] - 200 / 73_000, 3)
