@@ -618,8 +618,9 @@ here('the name of a reference system is no description of a file to open', async
   const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])
   const path = join(folder, 'named.las')
   await writeFile(path, writeLas(points, wkt.trim().replace('WGS 84 / UTM zone 32N', name)))
-  expect(await scanFiles([path])).toMatchObject([{ crs: { name } }])
-  const { demFiles } = await runFiles({ _file: path })
+  expect(await scanFiles([path])).toMatchObject([{ crs: null }])
+  const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
+  const { demFiles } = await runFiles({ _file: path, crs })
   expect(valuesAt(demFiles!.inner!, [[1.25, 0.25]])).toEqual([200])
   expect(existsSync(written)).toBe(false)
 })
