@@ -44,7 +44,7 @@ const readsFiles = part =>
   part !== null &&
   typeof part === 'object' &&
   (typeof part.value === 'string' ||
-    /^PROJ[ -]/i.test(part.name) ||
+    /PROJ[ -]/i.test(part.name) ||
     Object.values(part).some(readsFiles))
 
 function withoutFiles(crs) {
@@ -81,7 +81,9 @@ export function readCrs(text, step) {
 async function askForCrs(text, step) {
   // PROJ carries out steps that a text names, and opens their files. No registered system has a slash there.
   if (/=.*[/\\]/s.test(text)) return undefined
-  const asked = text.startsWith('+') ? `${text} +type=crs` : text
+  // On its way to a program, Windows makes slashes and quotes of many other characters.
+  const plain = text.replace(/[^\t\n\r -~]/g, '_')
+  const asked = plain.startsWith('+') ? `${plain} +type=crs` : plain
   // GDAL's own program for this would take other texts for files, too.
   const told = await runTool('projinfo', ['-q', '-o', 'PROJJSON', asked], { step }).catch(error => {
     if (error instanceof ToolFailure) return ''
@@ -90,7 +92,7 @@ async function askForCrs(text, step) {
   if (!told.trim()) return undefined
   const readIds = (key, value) => (key === 'id' && !isRegistered(value) ? undefined : value)
   const known = withoutFiles(JSON.parse(told, readIds))
-  if (readsFiles(known)) return undefined
+  if (!/CRS$/.test(known.type) || readsFiles(known)) return undefined
   const crs = withoutShift(known)
   const parts = crs.type === 'CompoundCRS' ? crs.components : [crs]
   const [horizontal, vertical] = parts.map(withoutShift)

@@ -455,6 +455,10 @@ here('a scan tells where files lie and what is wrong with the others', async () 
   const method = `METHOD["PROJ-based operation method: +proj=vgridshift +grids=${whole}"]`
   const steps = `PROJCRS["s",BASEGEOGCRS["WGS 84",${datum}],CONVERSION["c",${method}],${axes}]`
   const id = `ID["x","${whole}"]`
+  // With each reading, one of them is taken off.
+  const inverse = 'Inverse of Inverse of Inverse of Inverse of'
+  const inverted = (path: string) =>
+    `GEOGCRS["s",BASEGEOGCRS["WGS 84",${datum}],DERIVINGCONVERSION["${inverse} c",PARAMETER[",${path},@x",6,SCALEUNIT["unity",1]],METHOD["${inverse} PROJ hgridshift grids=@a"]],${degrees}]`
   const { readCrs } = await import(resolve('resources/terrain/elevation-files.js'))
   expect((await readCrs(`GEOGCRS["WGS 84",${datum},${degrees},${id}]`)).definition).not.toContain(
     whole,
@@ -522,6 +526,7 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     [await file('steps.las', writeLas(points, steps)), undefined],
     [await file('geoid.las', writeLas(points, geoid)), undefined],
     [await file('pipeline.las', writeLas(points, carriedOut)), undefined],
+    [await file('inverted.las', writeLas(points, inverted(grid))), undefined],
     [await file('keys.las', writeLas(points, keys)), undefined],
     [await file('text.laz', 'no points'), "It can't be read as a LAS or LAZ file"],
   ] as const
@@ -545,7 +550,7 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
   expect(existsSync(`${packed}.properties`)).toBe(false)
   const [good, placeless] = scanned
   const crsOf = (name: string) => scanned.find(({ filePath }) => filePath.endsWith(name))?.crs
-  for (const name of ['reading', 'steps', 'geoid', 'pipeline'])
+  for (const name of ['reading', 'steps', 'geoid', 'pipeline', 'inverted'])
     expect(crsOf(`${name}.las`)).toBeNull()
   expect(crsOf('keys.las')).toMatchObject({ id: { authority: 'EPSG', code: 32632 } })
   expect(good).toMatchObject({ filePath: whole, crs: { id: { authority: 'EPSG', code: 32632 } } })
