@@ -3,7 +3,7 @@
  * reference system for the name of any file or address, and open that. So they never get to see it.
  */
 import { chmod, open } from 'node:fs/promises'
-import { UnreadableFile } from './messages.js'
+import { damaged, UnreadableFile } from './messages.js'
 
 /** As LAS numbers its records. */
 const wktRecord = 2112
@@ -12,7 +12,6 @@ const longestRecord = 65_535
 const ofPoints = ['LASF_Spec', 'laszip encoded', 'copc']
 /** Stands before the owner of a record that is hidden from the tools, for its first letter. */
 const hidden = '-'
-const cutOff = 'It is damaged or incomplete'
 const projectionOwner = /^[L-]ASF_Projection$/
 
 /**
@@ -34,7 +33,7 @@ export async function readCloudHeader(path) {
     const end = isCompressed
       ? Number((await read(file, start, 8)).readBigInt64LE()) + 1
       : start + count * header.readUInt16LE(105)
-    if (end > size) throw new UnreadableFile(cutOff)
+    if (end > size) throw new UnreadableFile(damaged)
 
     const records = new Map()
     for await (const { owner, id, place, length } of recordsOf(file)) {
@@ -91,7 +90,7 @@ async function* recordsOf(file) {
       const head = await read(file, place, headSize)
       const length = headSize === 54 ? head.readUInt16LE(20) : Number(head.readBigUInt64LE(20))
       // Some tools count on from the start of the file, and would find records there that nobody has hidden.
-      if (place + headSize + length > size) throw new UnreadableFile(cutOff)
+      if (place + headSize + length > size) throw new UnreadableFile(damaged)
       yield {
         owner: head.toString('latin1', 2, 18).replace(/\0.*/s, ''),
         ownerPlace: place + 2,

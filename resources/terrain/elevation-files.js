@@ -2,7 +2,7 @@
 import { extname } from 'node:path'
 import { readCloudHeader } from './cloud-header.js'
 import { geoTiffOf, readGeoTags, textOf } from './geo-tags.js'
-import { Refusal, UnreadableFile } from './messages.js'
+import { damaged, Refusal, UnreadableFile } from './messages.js'
 import { runPython, runTool, ToolFailure } from './tools.js'
 
 const isPointCloud = path => /\.(las|laz)$/i.test(path)
@@ -205,8 +205,6 @@ export async function readRaster(path, step) {
     offset: offset ?? 0,
   }
 }
-
-const damaged = 'It is damaged or incomplete'
 
 /** Reads every cell of a raster, which takes seconds for a large one. */
 export async function checkCells(path, step) {

@@ -16,6 +16,8 @@ export class Refusal extends Error {}
 /** What is wrong with one file, which nobody can read. */
 export class UnreadableFile extends Refusal {}
 
+export const damaged = 'It is damaged or incomplete'
+
 /** Ends the program with its result or its failure told. */
 export async function report(work) {
   try {

@@ -454,15 +454,15 @@ here('a scan tells where files lie and what is wrong with the others', async () 
   const axes = 'CS[Cartesian,2],AXIS["easting",east],AXIS["northing",north],LENGTHUNIT["metre",1]'
   const method = `METHOD["PROJ-based operation method: +proj=vgridshift +grids=${whole}"]`
   const steps = `PROJCRS["s",BASEGEOGCRS["WGS 84",${datum}],CONVERSION["c",${method}],${axes}]`
-  const id = `ID["x","${whole}"]`
+  const asides = `ID["x","${whole}"],REMARK["${whole}"]`
   // With each reading, one of them is taken off.
   const inverse = 'Inverse of Inverse of Inverse of Inverse of'
   const inverted = (path: string) =>
     `GEOGCRS["s",BASEGEOGCRS["WGS 84",${datum}],DERIVINGCONVERSION["${inverse} c",PARAMETER[",${path},@x",6,SCALEUNIT["unity",1]],METHOD["${inverse} PROJ hgridshift grids=@a"]],${degrees}]`
   const { readCrs } = await import(resolve('resources/terrain/elevation-files.js'))
-  expect((await readCrs(`GEOGCRS["WGS 84",${datum},${degrees},${id}]`)).definition).not.toContain(
-    whole,
-  )
+  expect(
+    (await readCrs(`GEOGCRS["WGS 84",${datum},${degrees},${asides}]`)).definition,
+  ).not.toContain(whole)
   const geoid = `+proj=utm +zone=32 +datum=WGS84 +geoidgrids=${whole} +type=crs`
   const sending = `/vsicurl?header_file=${folder}/text.tif&proxy=${address}&url=http://a.test/x`
   const naming = await writeSurvey('naming.tif')
