@@ -18,6 +18,8 @@ async function openGuide(path: string) {
     localStorage.setItem('studio-tour:off', '1')
     location.href = `/app/play/courses/${path}`
   }, path)
+  // Until then, a click would still meet the page before.
+  await page.waitForURL(url => url.pathname.includes('/guide'))
   return { page, server }
 }
 
