@@ -18,8 +18,6 @@ test('a page starts the installed game, writes live files for it and seeks in it
   const saved = '.config/Epic/TeskGolf-Local/Saved'
   const manifest = { version: 'v1', entrypoint: 'TeskGolf.sh', files: [] }
   await place(`${install}/.qzmanifest.json`, JSON.stringify(manifest))
-  // Of a launcher that noted no folders, and had filled this one.
-  await place(`${dirname(install)}/settings.json`, '{}')
   const game = await place(`${install}/TeskGolf.sh`, '#!/bin/sh\necho "$@" > started\n')
   await chmod(game, 0o755)
   await place(`${saved}/SwingClips/Round 1/swing.json`, '{}')

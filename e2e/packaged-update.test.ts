@@ -1,7 +1,7 @@
 import { execFile, spawnSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, type KeyLike, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -11,7 +11,6 @@ import { afterAll, test as anyTest, beforeAll, expect, onTestFinished } from 'vi
 import type { Bridge } from '../bridge/operations'
 import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { startStandIn } from '../dev/stand-in/start'
-import { signatureName, signedText } from '../host/shell/program-signature'
 import { connectToWindow, type Launcher, newHome, startLauncher, startProgram } from './launcher'
 
 const script = fileURLToPath(new URL('../scripts/package.mjs', import.meta.url))
@@ -71,23 +70,19 @@ afterAll(async () => {
 const command = () => [join(folder, 'installed', 'tesk-golf', 'tesk-golf')]
 const start = (home: string) => startLauncher({ home, command: command() })
 
-const signed = (text: string, key: KeyLike) => sign(null, Buffer.from(text), key).toString('base64')
-
 /** The feed's record of a release, signed by the owner of a key. */
 function writeRecord(release: string, key: KeyLike) {
-  const record = JSON.stringify({ release, signature: signed(release, key) })
-  return writeFile(join(folder, 'feed', recordName), record)
+  const signature = sign(null, Buffer.from(release), key).toString('base64')
+  return writeFile(join(folder, 'feed', recordName), JSON.stringify({ release, signature }))
 }
 
 /** Puts a release beside the sound one that throws at its start, and describes it. */
-async function makeBrokenRelease(sound: string, key: KeyLike): Promise<string> {
+async function makeBrokenRelease(sound: string): Promise<string> {
   const parts = join(folder, 'broken')
   const version = join(parts, 'tesk-golf', 'versions', '1.1.0')
   await mkdir(join(version, 'app'), { recursive: true })
   await writeFile(join(version, 'tesk-golf'), '#!/bin/sh\nexit 1', { mode: 0o755 })
   await writeFile(join(version, 'app', 'host.js'), 'throw new Error()')
-  const text = await signedText(version, '1.1.0', 'prod')
-  await writeFile(join(version, signatureName), signed(text, key))
   const archive = join(folder, 'feed', 'broken.tar.gz')
   await promisify(execFile)('tar', ['-czf', archive, 'tesk-golf'], { cwd: parts })
   const content = await readFile(archive)
@@ -161,14 +156,6 @@ test('a packaged launcher takes nothing from where it lies or is started', async
   const launcher = await startLauncher({ home, folder: downloads, command: relative, environment })
   expect(existsSync(trace)).toBe(false)
   await launcher.close()
-
-  // Nor does it start the program of a folder that is named almost like its own.
-  const alone = join(downloads, 'tesk-golf\n', 'tesk-golf')
-  await mkdir(dirname(alone))
-  await copyFile(join(downloads, 'tesk-golf', 'tesk-golf'), alone)
-  await expect(promisify(execFile)(alone, { timeout: 10_000 })).rejects.toMatchObject({
-    stderr: expect.stringContaining('The program is missing'),
-  })
 })
 
 test('a packaged launcher refuses foreign updates, outlives a broken one and installs a sound one', async () => {
@@ -185,7 +172,7 @@ test('a packaged launcher refuses foreign updates, outlives a broken one and ins
     error: expect.stringContaining('not signed by its maker'),
   })
 
-  await writeRecord(await makeBrokenRelease(sound, makersKey), makersKey)
+  await writeRecord(await makeBrokenRelease(sound), makersKey)
   await bridge(old).check()
   await expect
     .poll(bridge(old).status)

@@ -9,13 +9,7 @@ import { FeedUpdateService } from './shell/update-service'
 import { startHost } from './start-host'
 
 /** What `npm run package` puts in; absent when the program runs from source. */
-declare const __TESK_PACKAGE__: PackagedProgram | undefined
-
-interface PackagedProgram {
-  version: string
-  buildConfig: HostBuildConfig
-  resources: string[]
-}
+declare const __TESK_PACKAGE__: { version: string; buildConfig: HostBuildConfig } | undefined
 
 // What is printed may go to a file. On a full disk, that must not end the launcher.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
@@ -61,7 +55,6 @@ const started = await startHost({
   packaged: packaged !== undefined,
   version,
   resourcesFolder,
-  ...(packaged && { shippedResources: packaged.resources }),
   page: devServer ? { devServer } : { folder: join(programFolder, 'renderer') },
   argv: process.argv.slice(1),
 }).catch(async error => {

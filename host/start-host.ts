@@ -7,7 +7,6 @@ import { initCrashReporting } from './app/crash-reporting'
 import { apiTunnelHeaderHook, installTerrainCacheHeaderHook } from './app/header-hooks'
 import { startLogShipping } from './app/log-shipping'
 import { createMainWindowOwner, type MainWindow } from './app/main-window'
-import { ownResources } from './app/own-resources'
 import { sweepOldFiles } from './files/sweep-old-files'
 import { sweepUnfinishedWrites } from './files/sweep-unfinished-writes'
 import { createHandlers } from './handlers'
@@ -29,8 +28,6 @@ export interface HostStart {
   packaged: boolean
   version: string
   resourcesFolder: string
-  /** The files in that folder that belong to a packaged program. */
-  shippedResources?: string[]
   page: ShellStart['page']
   argv: string[]
 }
@@ -64,17 +61,13 @@ export async function startHost(start: HostStart): Promise<boolean> {
   }
 
   const userDataFolder = shell.userDataFolder()
-  const { version, resourcesFolder: folder, shippedResources: files } = start
-  const resourcesFolder = files
-    ? await ownResources({ folder, version, files }, userDataFolder)
-    : folder
   const ending = new AbortController()
   const jobNotes = unheardJobNotes(userDataFolder)
   const host: HostContext = {
     identity,
     buildConfig,
     userDataFolder,
-    resourcesFolder,
+    resourcesFolder: start.resourcesFolder,
     settings: createSettingsStore({
       userDataFolder,
       defaultFeedUrl: process.env.GAME_FEED_URL || buildConfig.gameFeedUrl,

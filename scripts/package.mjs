@@ -9,14 +9,13 @@ import {
   copyFileSync,
   createReadStream,
   mkdirSync,
-  readdirSync,
   readFileSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { cp } from 'node:fs/promises'
-import { join, relative, resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
@@ -37,11 +36,7 @@ const { buildBridgeScript, buildNodeProgram, buildPages } = await import('./buil
 
 const scratch = join(out, 'scratch')
 await buildNodeProgram('bridge/build-config.ts', 'build-config', { outDir: scratch })
-await buildNodeProgram('host/shell/program-signature.ts', 'program-signature', { outDir: scratch })
 const { readBuildConfig } = await import(pathToFileURL(join(scratch, 'build-config.js')).href)
-const { signatureName, signedText } = await import(
-  pathToFileURL(join(scratch, 'program-signature.js')).href
-)
 rmSync(scratch, { recursive: true })
 const buildConfig = readBuildConfig(process.env)
 const privateKey = readSigningKey()
@@ -54,35 +49,27 @@ const versionFolder = join(folder, 'versions', version)
 const app = join(versionFolder, 'app')
 rmSync(folder, { recursive: true, force: true })
 mkdirSync(app, { recursive: true })
-const resources = join(app, 'resources')
-// Links lead to folders of this machine. In some versions of Node "cpSync" keeps them even so.
-await cp(join(root, 'resources'), resources, { recursive: true, dereference: true })
-const shipped = readdirSync(resources, { recursive: true, withFileTypes: true })
-  .filter(entry => entry.isFile())
-  .map(entry => relative(resources, join(entry.parentPath, entry.name)))
 await Promise.all([
   buildNodeProgram('host/main.ts', 'host', {
     outDir: app,
-    define: { __TESK_PACKAGE__: JSON.stringify({ version, buildConfig, resources: shipped }) },
+    define: { __TESK_PACKAGE__: JSON.stringify({ version, buildConfig }) },
   }),
   buildBridgeScript(app),
   buildPages('production', join(app, 'renderer')),
 ])
 writeLicences()
 writeFileSync(join(app, 'package.json'), JSON.stringify({ type: 'module' }))
+// Links lead to folders of this machine. In some versions of Node "cpSync" keeps them even so.
+await cp(join(root, 'resources'), join(app, 'resources'), { recursive: true, dereference: true })
 copyRuntime()
-const target = `${process.platform}-${process.arch}`
-const channel = buildConfig.releaseChannel
-if (privateKey) {
-  const signature = signature64(await signedText(versionFolder, version, channel))
-  writeFileSync(join(versionFolder, signatureName), signature)
-}
 writeFileSync(join(folder, 'current'), `${version}\n`)
 writeStartScript()
 if (process.platform === 'darwin') makeMacApp()
 // Copies have the rights of their originals: some are closed to others, or open to their changes.
 if (process.platform !== 'win32') execFileSync('chmod', ['-R', 'u+w,go-w,a+rX', folder])
 
+const target = `${process.platform}-${process.arch}`
+const channel = buildConfig.releaseChannel
 const archive = `tesk-golf-${channel}-${version}-${target}.tar.gz`
 // Unpacked by root for everybody, its files would else belong to whoever has this machine's user number there.
 const owner = {
@@ -109,7 +96,8 @@ if (privateKey) {
     size: statSync(join(out, archive)).size,
     sha256: hash.digest('hex'),
   })
-  writeFileSync(record, JSON.stringify({ release, signature: signature64(release) }))
+  const signature = sign(null, Buffer.from(release), privateKey).toString('base64')
+  writeFileSync(record, JSON.stringify({ release, signature }))
   console.log(`Record   ${record}`)
 }
 
@@ -165,10 +153,6 @@ function readSigningKey() {
   return key
 }
 
-function signature64(text) {
-  return sign(null, Buffer.from(text), privateKey).toString('base64')
-}
-
 /** Only the builds tell which libraries are part of the program. */
 function writeLicences() {
   try {
@@ -221,19 +205,15 @@ function writeStartScript() {
     `#!/bin/sh
 # Starts the version that is named in "current"; updates rewrite that file.
 # Should its program be missing, another version starts, and fetches the update again.
-case $0 in /*) script=$0 ;; *) script=$PWD/$0 ;; esac
-# A shell that was told to run it has found it in the PATH.
-[ -f "$script" ] || script=$(command -v -- "$0")
+script=$0
 while [ -L "$script" ]; do
   link=$(readlink "$script")
-  case $link in /*) script=$link ;; *) script=\${script%/*}/$link ;; esac
+  case $link in /*) script=$link ;; *) script=$(dirname "$script")/$link ;; esac
 done
-# Where it really lies: a link on the way here may lead elsewhere later. "$(dirname)" would lose a line break.
-cd -P "\${script%/*}/" && folder=$PWD
+folder=$(CDPATH= cd "$(dirname "$script")" && pwd)
 # What lies where somebody happens to start this, or a developer's settings, must not run with it.
 cd / && unset NODE_OPTIONS
-version=$(cat "$folder/current") &&
-for here in "$folder/versions/$version" "$folder"/versions/*; do
+for here in "$folder/versions/$(cat "$folder/current")" "$folder"/versions/*; do
   [ -s "$here/tesk-golf" ] && [ -s "$here/app/host.js" ] &&
     exec "$here/tesk-golf" "$here/app/host.js" "$@"
 done

@@ -4,8 +4,6 @@ export interface LauncherSettings {
   /** The editor project folder. */
   installDir: string
   gameInstallDir: string
-  /** The folders whose game or project came from this launcher, with the mark that it left in each. */
-  filledFolders: Record<string, string | undefined>
   gameFeedUrl: string
   enginePathOverride?: string | undefined
   exportOutputDir?: string | undefined

@@ -75,7 +75,6 @@ export async function placeEditorScripts(folder: string) {
 
 export async function createEditorProject(folder: string) {
   await place(join(folder, 'Plotwright.uproject'), '{}')
-  await place(join(folder, '.qzmanifest.json'), '{"version":"1","files":[]}')
   return {
     folder,
     /** A course's plugin as the editor project's tools make it. */

@@ -156,8 +156,7 @@ const jobs = {
       mkdirSync(dirname(path), { recursive: true })
       writeFileSync(path, Buffer.from(bytes, 'base64'))
     }
-    const descriptor = join(staging, 'CourseRescueStaging.uplugin')
-    if (!existsSync(descriptor)) writeFileSync(descriptor, '{}')
+    writeFileSync(join(staging, 'CourseRescueStaging.uplugin'), '{}')
     writeFileSync(manifestPath, JSON.stringify({ plugin, files: Object.keys(content) }))
     log(`RESCUE_PAK_OK ${Object.keys(content).length}/40`)
   },

@@ -1,10 +1,9 @@
 /** Tells when models arrive in the inbox, which are complete, and which could not be uploaded. */
 import { type FSWatcher, rmSync, watch } from 'node:fs'
-import { mkdir, rm, stat } from 'node:fs/promises'
+import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetInbox } from '../../bridge/types/assets'
 import { errorMessage } from '../error-message'
-import { writeFileAtomically } from '../files/atomic-write'
 import { privateFolder } from '../files/private-folder'
 import { assetInboxFolder, inboxPath, listInboxFolder, readInboxFile } from './asset-inbox-folder'
 
@@ -80,9 +79,7 @@ export class AssetInboxWatcher {
   #heartbeatPath = () => join(this.folder, '.launcher-watching')
 
   async touch(): Promise<void> {
-    const path = this.#heartbeatPath()
-    // Not written in place: unpacked models may have brought a link of that name.
-    await writeFileAtomically(path, String(this.#now()), `${path}.tmp`).catch(() => {})
+    await writeFile(this.#heartbeatPath(), String(this.#now())).catch(() => {})
   }
 
   changed(): void {

@@ -1,11 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { requireClosed } from '../files/claim-folder'
-import { dropLink } from '../files/drop-link'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
-import { findOpenFolder } from '../files/open-folder'
-import { privateFolder } from '../files/private-folder'
 import { courseDefinitionName } from './course-definition'
 import { decodeTextFile } from './decode-text-file'
 
@@ -21,25 +17,17 @@ const asideName = '.installing'
  */
 export async function makePlaceAside(parentFolder: string): Promise<string> {
   const aside = join(parentFolder, asideName)
-  await dropLink(aside)
-  await mkdir(aside, privateFolder)
-  await requireClosed(aside)
+  await mkdir(aside, { recursive: true })
   return mkdtemp(join(aside, 'course-'))
 }
 
 /** Ends every installation, also one of an ended process: its courses come back, or go for good. */
 export async function settleAside(parentFolder: string) {
   const aside = join(parentFolder, asideName)
-  await dropLink(aside)
-  // Others could exchange what lies there for a link to anything, just when it is removed.
-  if (await findOpenFolder(aside)) return
   for (const name of await readdir(aside).catch(() => [])) {
     const place = join(aside, name)
-    const replaced = join(place, 'replaced')
     try {
-      await dropLink(place)
-      await dropLink(replaced)
-      if (await exists(join(place, 'new'))) await putBack(replaced, parentFolder)
+      if (await exists(join(place, 'new'))) await putBack(join(place, 'replaced'), parentFolder)
       await rm(place, { recursive: true, force: true })
     } catch (error) {
       console.warn(`[courses] ${place} stays for now:`, error)

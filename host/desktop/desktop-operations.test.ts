@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { createServer, type RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,10 +8,6 @@ import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import type { DesktopShell } from '../shell/desktop-shell'
 import { deleteExportZip, downloadFileToDisk, openPath } from './desktop-operations'
 import { fetchBytes } from './fetch-bytes'
-
-vi.mock('../files/other-people', () => ({
-  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
-}))
 
 test('exports are deleted only as zips inside the exports folder', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'exports-'))
@@ -100,25 +96,15 @@ test('a download replaces an earlier copy only once it is complete', async () =>
   expect(await readdir(folder)).toEqual(['course.zip'])
 })
 
-test("a download into a shared folder doesn't follow the links of others", async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'shared-'))
-  const thesis = join(folder, 'thesis')
-  await writeFile(thesis, 'mine')
-  const filePath = join(folder, 'course.zip')
-  // In its place, and under the names that others could expect it to have until it is complete.
-  const expected = Array.from({ length: 9 }, (_, count) => `.${process.pid}-${count}`)
-  const names = [filePath, ...['', ...expected].map(part => `${filePath}${part}.part`)]
-  for (const name of names) await symlink(thesis, name)
+test('a download goes where a link leads that the player has chosen, and the link stays', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'downloads-'))
+  const [onDisk, filePath] = [join(folder, 'disk.zip'), join(folder, 'course.zip')]
+  await writeFile(onDisk, 'old')
+  await symlink(onDisk, filePath)
   const server = await serve((_request, response) => response.end('new'))
   expect(await download(server, filePath)).toEqual({ ok: true, filePath })
-  expect(await readFile(thesis, 'utf8')).toBe('mine')
-  if (process.platform !== 'win32') {
-    await mkdir(join(folder, 'own'))
-    await chmod(folder, 0o777)
-    const { error } = await download(server, join(folder, 'own/course.zip'))
-    expect(error).toContain(`what is in ${folder},`)
-  }
-  expect(await readFile(filePath, 'utf8')).toBe('new')
+  expect(await readFile(onDisk, 'utf8')).toBe('new')
+  expect(await readdir(folder)).toEqual(['course.zip', 'disk.zip'])
 })
 
 test.runIf(process.platform === 'linux')('a download tells where the disk is full', async () => {

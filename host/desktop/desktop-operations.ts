@@ -1,11 +1,8 @@
-import { realpath, rm, stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { dirname, normalize, parse, resolve } from 'node:path'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
 import { errorMessage } from '../error-message'
-import { openFolderText, requireClosed } from '../files/claim-folder'
-import { exists } from '../files/exists'
 import { nameFolder } from '../files/folder-failure'
-import { findOpenFolder } from '../files/open-folder'
 import { replaceFile } from '../files/replace-file'
 import { resolveInside } from '../files/resolve-inside'
 import type { HandlerTable } from '../handlers'
@@ -70,9 +67,6 @@ export async function deleteExportZip(path: unknown, folder: string): Promise<Op
     return { ok: false, error: `Refusing to delete a file that is not directly in ${folder}.` }
   }
   try {
-    if (!(await exists(file))) return { ok: true }
-    // Others could lead the path to any folder of this player's.
-    await requireClosed(file)
     await rm(file, { force: true })
     return { ok: true }
   } catch (error) {
@@ -104,10 +98,6 @@ export async function downloadFileToDisk(
     if (!response.ok || !response.body) {
       return { ok: false, error: `Download failed (HTTP ${response.status}).` }
     }
-    // Whoever could exchange the chosen folder for a link would lead the download into any other.
-    const folder = dirname(filePath)
-    const open = await findOpenFolder(folder)
-    if (open && open !== (await realpath(folder))) throw new Error(openFolderText(open))
     await replaceFile(filePath, response.body)
     return { ok: true, filePath }
   } catch (error) {

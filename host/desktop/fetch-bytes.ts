@@ -1,5 +1,3 @@
-import { readAtMost } from '../network/read-at-most'
-
 export const isWebAddress = (url: unknown): url is string =>
   typeof url === 'string' && /^https?:\/\//i.test(url)
 
@@ -14,8 +12,25 @@ export async function fetchBytes(url: unknown, limit = largestAnswer): Promise<U
     throw new Error(`fetchBytes: HTTP ${response.status} for ${url.split('?')[0]}`)
   }
   const declared = Number(response.headers.get('content-length')) || 0
-  const bytes = declared <= limit ? await readAtMost(limit, response.body) : undefined
-  if (bytes) return bytes
-  await response.body?.cancel().catch(() => {})
-  throw new Error('fetchBytes: response too large')
+  // Servers may declare no length or a false one, so the bytes are counted too.
+  const chunks: Uint8Array[] = []
+  let length = 0
+  if (declared <= limit) {
+    for await (const chunk of response.body ?? []) {
+      length += chunk.byteLength
+      if (length > limit) break
+      chunks.push(chunk)
+    }
+  }
+  if (declared > limit || length > limit) {
+    await response.body?.cancel().catch(() => {})
+    throw new Error('fetchBytes: response too large')
+  }
+  const bytes = new Uint8Array(length)
+  let at = 0
+  for (const chunk of chunks) {
+    bytes.set(chunk, at)
+    at += chunk.byteLength
+  }
+  return bytes
 }

@@ -29,9 +29,7 @@ export function writeFileAtomically(
 async function replaceContent(path: string, content: string | Uint8Array, temporaryPath: string) {
   await mkdir(dirname(path), privateFolder)
   try {
-    // In a folder from somebody else, a link to any file of this player's may have that name.
-    await rm(temporaryPath, { force: true })
-    await writeFile(temporaryPath, content, { flag: 'wx' })
+    await writeFile(temporaryPath, content)
     await movePatiently(temporaryPath, path)
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {})

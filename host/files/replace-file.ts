@@ -1,25 +1,24 @@
 import { randomBytes } from 'node:crypto'
-import { constants } from 'node:fs'
-import { lstat, rm, writeFile } from 'node:fs/promises'
+import { realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { movePatiently } from './move-patiently'
 
 /**
  * Streams new content into a file that a person chose. What stood there stays until all of it has
- * arrived; a broken transfer leaves nothing new behind. In a shared folder, somebody else may have put a link
- * there meanwhile, so none is followed.
+ * arrived; a broken transfer leaves nothing new behind.
  */
 export async function replaceFile(path: string, content: AsyncIterable<Uint8Array>): Promise<void> {
-  const found = await lstat(path).catch(() => undefined)
+  const target = await realpath(path).catch(() => path)
+  const found = await stat(target).catch(() => undefined)
   // A device or a pipe takes the content itself; moving a file onto it would put it out of use.
-  if (found && !found.isFile() && !found.isSymbolicLink()) {
-    await writeFile(path, content, { flag: constants.O_WRONLY | (constants.O_NOFOLLOW ?? 0) })
+  if (found && !found.isFile()) {
+    await writeFile(target, content)
     return
   }
-  // Nor may others guess its name until then.
-  const unfinished = `${path}.${randomBytes(4).toString('hex')}.part`
+  // In a shared temporary folder, others could lay a link where they expect the next file.
+  const unfinished = `${target}.${randomBytes(4).toString('hex')}.part`
   try {
     await writeFile(unfinished, content, { flag: 'wx' })
-    await movePatiently(unfinished, path)
+    await movePatiently(unfinished, target)
   } catch (error) {
     await rm(unfinished, { force: true }).catch(() => {})
     throw error

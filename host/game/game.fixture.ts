@@ -64,8 +64,7 @@ setInterval(() => {
   }
 
   let serve: (request: Request) => Promise<Response>
-  const noted = { gameInstallDir: gameDir, filledFolders: { [gameDir]: '' } }
-  const settings = { ...noted, ...options.settings } as LauncherSettings
+  const settings = { gameInstallDir: gameDir, ...options.settings } as LauncherSettings
   const handlers = createHandlers()
   const jobs = createHostJobs()
   registerGame(handlers.table, {
@@ -73,10 +72,7 @@ setInterval(() => {
     buildConfig: { ...readBuildConfig({}), ...options.buildConfig },
     userDataFolder: root,
     resourcesFolder: join(root, 'sources', 'launcher', 'resources'),
-    settings: {
-      getSettings: async () => settings,
-      saveSettings: async (patch: Partial<LauncherSettings>) => Object.assign(settings, patch),
-    },
+    settings: { getSettings: async () => settings },
     jobs,
     shell: {
       handleScheme(_name: string, handler: typeof serve) {

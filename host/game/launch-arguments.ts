@@ -38,9 +38,7 @@ function recentKnownPosition(settings: LauncherSettings): string | undefined {
   const { lastKnownLat: lat, lastKnownLon: lon, lastKnownAt: at } = settings
   if (typeof lat !== 'number' || typeof lon !== 'number') return undefined
   const age = Date.now() - Date.parse(at ?? '')
-  // Other users of the computer can read the arguments. The game looks for courses near by, and needs no more.
-  const round = (degrees: number) => Number(degrees.toFixed(2))
-  return age < positionLifetimeMs ? `${round(lat)},${round(lon)}` : undefined
+  return age < positionLifetimeMs ? `${lat},${lon}` : undefined
 }
 
 /**

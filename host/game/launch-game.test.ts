@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { chmod, readdir, rm, symlink } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -23,10 +23,6 @@ async function handoffServer(codes: Record<string, string | number>) {
 }
 
 const account = (name: string) => ({ userId: name, accessToken: name, name })
-
-vi.mock('../files/other-people', () => ({
-  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
-}))
 
 test('a player starts a tournament round with the accounts the server vouches for', async () => {
   const apiBaseUrl = await handoffServer({ Ann: 'c-1', Ben: 'has blank', Cleo: 'c_3' })
@@ -202,9 +198,6 @@ test('what keeps the game from starting is named', async () => {
   vi.stubEnv('TESKGOLF_GAME_EXE', ' /no/game ')
   expect((await absent.call('launchGame')).error).toBe('TESKGOLF_GAME_EXE not found: /no/game')
 
-  const foreign = await testGame({ settings: { filledFolders: {} } })
-  expect((await foreign.call('launchGame')).error).toBe('Game not installed yet')
-
   const empty = await testGame({ entrypoint: '' })
   expect((await empty.call('launchGame')).error).toBe('Installed game manifest has no entrypoint')
 
@@ -233,28 +226,6 @@ test('what keeps the game from starting is named', async () => {
   expect(await refused.call('launchGame', climbing)).toMatchObject({ launched: false })
   expect(existsSync(kept)).toBe(true)
 })
-
-test.skipIf(process.platform === 'win32')(
-  'a game that others could exchange is not started before it has been looked over',
-  async () => {
-    const game = await testGame()
-    expect(await game.call('launchGame')).toEqual({ launched: true })
-    await chmod(game.root, 0o777)
-    expect((await game.call('launchGame')).error).toContain(`what is in ${game.root},`)
-
-    const moved = await testGame()
-    const files = [{ path: 'Moved/courses.pak', size: 0, sha256: 'a' }]
-    const manifest = JSON.stringify({ version: 'v1', entrypoint: 'TeskGolf.cjs', files })
-    await moved.place(join(moved.gameDir, '.qzmanifest.json'), manifest)
-    await symlink(join(game.root, 'disk'), join(moved.gameDir, 'Moved'))
-    expect((await moved.call('launchGame')).error).toContain("Moved is on a disk that isn't there")
-    await game.place(join(game.root, 'disk/courses.pak'), '')
-    expect((await moved.call('launchGame')).error).toContain(`what is in ${game.root},`)
-
-    await chmod(game.root, 0o700)
-    expect((await game.call('launchGame')).error).toBe('Game not installed yet')
-  },
-)
 
 test('Windows arguments are quoted the way the game reads them', () => {
   expect(['-tgedit', '-UserDir=C:\\My Games\\a=b', 'two words'].map(windowsArgument)).toEqual([

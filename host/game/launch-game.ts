@@ -12,7 +12,6 @@ import { isFileNameComponent } from '../files/file-name-component'
 import { resolveInside } from '../files/resolve-inside'
 import type { HostContext } from '../host-context'
 import { startDetached } from '../shell/system/start-detached'
-import { doubtIfOpen, isFilledHere } from '../state/filled-folders'
 import { gameFolder } from '../state/folders'
 import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
 import { editRefusal, keepLastEdits, leftInGame, notePlayer } from './course-in-game'
@@ -140,12 +139,8 @@ function existingProgram(executable: string): FoundProgram {
     : { error: `TESKGOLF_GAME_EXE not found: ${executable}` }
 }
 
-async function findInstalledProgram(
-  { jobs, settings }: HostContext,
-  gameDir: string,
-): Promise<FoundProgram> {
-  const isBelieved = await isFilledHere(settings, gameDir)
-  const manifest = isBelieved && (await readInstalledManifest(gameDir))
+async function findInstalledProgram({ jobs }: HostContext, gameDir: string): Promise<FoundProgram> {
+  const manifest = await readInstalledManifest(gameDir)
   if (!manifest) return { error: 'Game not installed yet' }
   if (jobs.isRunning('gameSyncJob')) {
     return { error: 'The game is being updated. Start it once that is done.' }
@@ -158,11 +153,9 @@ async function findInstalledProgram(
   if (!entrypoint) return { error: 'Installed game manifest has no entrypoint' }
   // The manifest came over the network: it may start nothing but what was installed with it.
   const executable = resolveInside(gameDir, entrypoint)
-  if (!executable || !existsSync(executable)) {
-    return { error: `Game executable not found: ${entrypoint}` }
-  }
-  const breach = await doubtIfOpen(settings, gameDir, executable)
-  return breach ? { error: breach } : { executable }
+  return executable && existsSync(executable)
+    ? { executable }
+    : { error: `Game executable not found: ${entrypoint}` }
 }
 
 /** Answers the first failure. */

@@ -11,7 +11,6 @@ import type {
 } from '../../bridge/types/game'
 import { writeFileAtomically } from '../files/atomic-write'
 import { isFileNameComponent } from '../files/file-name-component'
-import { findOpenFolder } from '../files/open-folder'
 import { subfoldersOf } from '../files/subfolders'
 import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
 import type { GameSavedDir } from './saved-folder'
@@ -200,8 +199,6 @@ export async function clearLiveFolder(
 ) {
   if (!saved.ok) return
   const folder = liveFolder(saved.savedDir)
-  // Others could exchange it for a link to another meanwhile.
-  if (await findOpenFolder(folder)) return
   const names = await readdir(folder)
   const courseOf = (name: string) => name.split('.', 1)[0]!
   const keepers = new Map(

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { expect, onTestFinished, test } from 'vitest'
@@ -11,9 +11,6 @@ const here = gamePlatformName()
 const elsewhere = here === 'Mac' ? 'Windows' : 'Mac'
 
 const definition = (course: object) => JSON.stringify({ courseDefinition: course })
-
-const settle = ({ savedDir }: { savedDir: string }) =>
-  settleTestInstalls({ ok: true, savedDir, projectName: '', target: 'installed' })
 
 test('a course is tried out under a new name in place of every earlier copy', async () => {
   const game = await testGame()
@@ -141,45 +138,14 @@ test.each([
   await game.place(join(isInPlace ? join(courses, 'New') : join(place, 'new'), 'a.pak'), 'new')
   await game.place(join(place, 'replaced/Oak/a.pak'), 'old')
   await game.place(join(place, 'replaced/Elm/a.pak'), 'old')
-  await settle(game)
+  await settleTestInstalls({
+    ok: true,
+    savedDir: game.savedDir,
+    projectName: '',
+    target: 'installed',
+  })
   expect((await readdir(courses)).sort()).toEqual(stands)
 })
-
-test.skipIf(process.platform === 'win32')(
-  'nothing is removed where others could exchange it meanwhile',
-  async () => {
-    const game = await testGame()
-    const courses = join(game.root, 'disk')
-    await game.place(join(courses, '.installing/course-x/a.pak'), '')
-    await chmod(courses, 0o777)
-    await mkdir(game.savedDir, { recursive: true })
-    await symlink(courses, join(game.savedDir, 'DownloadedCourses'))
-    await chmod(game.root, 0o755)
-    await settle(game)
-    expect(await readdir(join(courses, '.installing/course-x'))).toEqual(['a.pak'])
-  },
-)
-
-test
-  .skipIf(process.platform === 'win32')
-  .each(['.installing', '.installing/course-x', '.installing/course-x/replaced'])(
-  'a link at %s, unpacked with a course, costs nothing that it leads to',
-  async link => {
-    const game = await testGame()
-    const courses = join(game.savedDir, 'DownloadedCourses')
-    const photos = join(game.root, 'Pictures')
-    for (const name of ['new', 'replaced', 'course-x/new', 'course-x/replaced']) {
-      await game.place(join(photos, name, 'a.jpg'), '')
-    }
-    const before = await readdir(photos, { recursive: true })
-    if (link.endsWith('replaced')) await game.place(join(courses, link, '../new/a.pak'), '')
-    await mkdir(join(courses, link, '..'), { recursive: true })
-    await symlink(photos, join(courses, link))
-    await settle(game)
-    expect(await readdir(photos, { recursive: true })).toEqual(before)
-    expect(await readdir(courses)).toEqual([])
-  },
-)
 
 test('courses are replaced and removed though a file of theirs cannot be deleted', async ({
   skip,

@@ -1,5 +1,3 @@
-import { readAtMost } from './read-at-most'
-
 /** The request got no complete answer: refused, reset, unknown name, silence, a cut body. */
 export class TransportFailure extends Error {
   override name = 'TransportFailure'
@@ -19,9 +17,6 @@ export type HttpAnswer = {
 
 export type HttpRequest = Omit<RequestInit, 'signal'> & { signal?: AbortSignal | null | undefined }
 
-/** Several times the manifest of the largest game. */
-export const longestText = 128 * 1024 * 1024
-
 /** `fetch`, with failures of the connection told apart from every other error. */
 export async function httpRequest(url: string, request: HttpRequest = {}): Promise<HttpAnswer> {
   const answer = await transfer(fetch(url, request as RequestInit))
@@ -30,11 +25,7 @@ export async function httpRequest(url: string, request: HttpRequest = {}): Promi
     ok: answer.ok,
     headers: answer.headers,
     body: pieces(answer, request.signal),
-    async text() {
-      const bytes = await readAtMost(longestText, pieces(answer, request.signal))
-      if (bytes) return new TextDecoder().decode(bytes)
-      throw new Error(`${url.split('?')[0]} answered with too much text to be what was asked for`)
-    },
+    text: () => transfer(answer.text()),
     discard: () => void answer.body?.cancel().catch(() => {}),
   }
 }

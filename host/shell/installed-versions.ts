@@ -40,17 +40,11 @@ export const failureMark = (folder: string) => join(folder, 'failed')
 
 type NameFile = 'current' | 'next'
 
-export async function readName(installFolder: string, file: NameFile): Promise<string> {
-  const path = join(installFolder, file)
-  // Reading a pipe that somebody has put there would never end.
-  const found = await stat(path).catch(() => null)
-  return found?.isFile()
-    ? readFile(path, 'utf8').then(
-        text => text.trim(),
-        () => '',
-      )
-    : ''
-}
+export const readName = (installFolder: string, file: NameFile) =>
+  readFile(join(installFolder, file), 'utf8').then(
+    text => text.trim(),
+    () => '',
+  )
 
 export async function writeName(
   installFolder: string,

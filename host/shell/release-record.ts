@@ -21,10 +21,6 @@ export const releaseRecordName = (channel: ReleaseChannel) =>
 
 export const versionForm = /^\d+\.\d+\.\d+(-[0-9A-Za-z.]+)?$/
 
-/** Of the key that a launcher was built with. */
-export const makersKey = (publicKey: string) =>
-  createPublicKey({ key: Buffer.from(publicKey, 'base64'), format: 'der', type: 'spki' })
-
 /** Trusts nothing of a record before its signature holds. */
 export function readReleaseRecord(
   text: string,
@@ -33,10 +29,15 @@ export function readReleaseRecord(
 ): Release {
   const record = JSON.parse(text) as { release?: unknown; signature?: unknown }
   const { release: signed, signature } = record
+  const key = createPublicKey({
+    key: Buffer.from(publicKey, 'base64'),
+    format: 'der',
+    type: 'spki',
+  })
   const genuine =
     typeof signed === 'string' &&
     typeof signature === 'string' &&
-    verify(null, Buffer.from(signed), makersKey(publicKey), Buffer.from(signature, 'base64'))
+    verify(null, Buffer.from(signed), key, Buffer.from(signature, 'base64'))
   if (!genuine) throw new Error('The launcher update is not signed by its maker: refused.')
 
   const release = JSON.parse(signed) as Release

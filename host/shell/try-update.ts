@@ -39,7 +39,7 @@ export async function tryUpdate(
 }
 
 /** A newer update may have been named meanwhile. */
-export async function forgetNext(installFolder: string, version: string): Promise<void> {
+async function forgetNext(installFolder: string, version: string): Promise<void> {
   if ((await readName(installFolder, 'next')) !== version) return
   await unlink(join(installFolder, 'next')).catch(() => {})
 }

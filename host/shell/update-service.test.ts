@@ -1,26 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
-import {
-  chmod,
-  cp,
-  mkdir,
-  mkdtemp,
-  open,
-  readdir,
-  readFile,
-  rename,
-  rm,
-  symlink,
-  writeFile,
-} from 'node:fs/promises'
+import { mkdir, mkdtemp, open, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listenOnLoopback } from '../../dev/listen-on-loopback'
-import { signatureName, signedText } from './program-signature'
 import { isNewerVersion, releaseRecordName, releaseTarget } from './release-record'
 import { FeedUpdateService } from './update-service'
 
@@ -37,25 +24,11 @@ interface Offer {
   version?: string
   channel?: string
   damaged?: boolean
-  isSigned?: boolean
+  /** What its version's folder holds. */
+  files?: string[]
 }
 
 const runtime = process.platform === 'win32' ? 'tesk-golf.exe' : 'tesk-golf'
-const signature = (text: string) => sign(null, Buffer.from(text), privateKey).toString('base64')
-
-async function signProgram(folder: string, version = '1.1.0') {
-  const text = await signedText(folder, version, 'prod')
-  await writeFile(join(folder, signatureName), signature(text))
-}
-
-/** A version that runs the script, signed by its maker. */
-async function writeProgram(folder: string, script: string) {
-  await mkdir(join(folder, 'app'), { recursive: true })
-  await writeFile(join(folder, runtime), `#!/bin/sh\nexec "${process.execPath}" "$@"`)
-  await chmod(join(folder, runtime), 0o755)
-  await writeFile(join(folder, 'app', 'host.js'), script)
-  await signProgram(folder)
-}
 
 /** An installed 1.0.0 and a feed that offers a release; both tell what happened. */
 async function install(first: Offer = {}) {
@@ -72,13 +45,12 @@ async function install(first: Offer = {}) {
     version = '1.1.0',
     channel = 'prod',
     damaged = false,
-    isSigned = true,
+    files = [runtime, 'app/host.js'],
   }: Offer) => {
     const made = await mkdtemp(join(root, 'new-'))
     const folder = join(made, 'tesk-golf', 'versions', version)
     await mkdir(join(folder, 'app'), { recursive: true })
-    for (const file of [runtime, 'app/host.js']) await writeFile(join(folder, file), 'new program')
-    if (isSigned) await signProgram(folder, version)
+    for (const file of files) await writeFile(join(folder, file), 'new program')
     execFileSync('tar', ['-czf', 'a.tar.gz', 'tesk-golf'], { cwd: made })
     archive = await readFile(join(made, 'a.tar.gz'))
     const release = JSON.stringify({
@@ -89,7 +61,8 @@ async function install(first: Offer = {}) {
       size: archive.length,
       sha256: createHash('sha256').update(archive).digest('hex'),
     })
-    record = JSON.stringify({ release, signature: signature(release) })
+    const signature = sign(null, Buffer.from(release), privateKey).toString('base64')
+    record = JSON.stringify({ release, signature })
     if (damaged) archive[archive.length - 1]! ^= 1
   }
   await offer(first)
@@ -100,17 +73,16 @@ async function install(first: Offer = {}) {
   })
   const updateFeedUrl = await listenOnLoopback(feed)
 
-  const buildConfig = {
-    updateFeedUrl,
-    updatePublicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
-    releaseChannel: 'prod' as const,
-  }
   const quit = vi.fn(async () => {})
   const start = () => {
     const service = new FeedUpdateService({
       installFolder,
       version: '1.0.0',
-      buildConfig,
+      buildConfig: {
+        updateFeedUrl,
+        updatePublicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
+        releaseChannel: 'prod',
+      },
       quit,
     })
     service.autoDownload = true
@@ -126,7 +98,6 @@ async function install(first: Offer = {}) {
     ...start(),
     start,
     quit,
-    buildConfig,
     installFolder,
     offer,
     current: () => readFile(join(installFolder, 'current'), 'utf8'),
@@ -166,8 +137,11 @@ test.skipIf(process.platform === 'win32')(
 
 /** Lets a start try the downloaded update, which does what the script says; true when it takes over. */
 async function tryUpdate(launcher: Awaited<ReturnType<typeof install>>, script: string) {
-  await writeProgram(
-    join(launcher.installFolder, 'versions', '1.1.0'),
+  const folder = join(launcher.installFolder, 'versions', '1.1.0')
+  await rm(join(folder, runtime))
+  await symlink(process.execPath, join(folder, runtime))
+  await writeFile(
+    join(folder, 'app', 'host.js'),
     `const tell = then => process.send('page works', then)
     const stay = () => {
       process.on('disconnect', process.exit)
@@ -288,9 +262,12 @@ test.skipIf(process.platform === 'win32')(
 test.skipIf(process.platform === 'win32')(
   'a version outlives the end of its update that hangs and has to be killed',
   async () => {
-    const { installFolder, buildConfig } = await install()
+    const { installFolder } = await install()
     const folder = join(installFolder, 'versions', '1.1.0')
-    await writeProgram(folder, "process.on('SIGTERM', () => {}); setInterval(() => {}, 1000)")
+    await mkdir(join(folder, 'app'), { recursive: true })
+    await symlink(process.execPath, join(folder, runtime))
+    const hang = "process.on('SIGTERM', () => {}); setInterval(() => {}, 1000)"
+    await writeFile(join(folder, 'app', 'host.js'), hang)
     await writeFile(join(installFolder, 'next'), '1.1.0')
 
     // Only in a process of its own does it show that nothing else keeps it running.
@@ -307,8 +284,7 @@ test.skipIf(process.platform === 'win32')(
       const wait = setTimeout
       globalThis.setTimeout = (act, ms, ...args) => wait(act, ms / 60, ...args)
       const { FeedUpdateService } = await import('./updates.mjs')
-      const buildConfig = ${JSON.stringify(buildConfig)}
-      const updates = new FeedUpdateService({ installFolder: '.', version: '1.0.0', buildConfig })
+      const updates = new FeedUpdateService({ installFolder: '.', version: '1.0.0' })
       console.log(await updates.startAnother([]))`
     const said = execFileSync(process.execPath, ['--input-type=module', '-e', script], {
       cwd: installFolder,
@@ -328,40 +304,19 @@ test('a damaged archive leaves nothing behind and is not installed', async () =>
   await expect(launcher.service.quitAndInstall()).rejects.toThrow('No launcher update')
 })
 
-test.skipIf(process.platform === 'win32')(
-  "no version starts but its maker's, whatever somebody has put into the folder",
-  async () => {
-    const launcher = await install({ isSigned: false })
-    await launcher.service.checkForUpdates()
-    expect(await launcher.outcome).toContain('not what its maker has signed')
-    expect(await launcher.versions()).toEqual(['1.0.0'])
+test('an update without its program is refused, and one that lost it is fetched again', async () => {
+  const launcher = await install({ files: [runtime] })
+  await launcher.service.checkForUpdates()
+  expect(await launcher.outcome).toContain('without its program')
+  expect(await launcher.versions()).toEqual(['1.0.0'])
 
-    const { installFolder } = launcher
-    const update = join(installFolder, 'versions', '1.1.0')
-    const isStarted = async (version: string) => {
-      await writeFile(join(installFolder, 'next'), version)
-      return launcher.service.startAnother([])
-    }
-    await writeProgram(update, "process.send('already open')")
-    await cp(update, join(installFolder, 'versions', '9.9.9'), { recursive: true })
-    expect(await isStarted('9.9.9')).toBe(false)
-    expect(await isStarted('1.1.0')).toBe(true)
-    await rename(update, join(installFolder, 'elsewhere'))
-    await symlink('../elsewhere', update)
-    expect(await isStarted('1.1.0')).toBe(false)
-    await rm(update)
-    await rename(join(installFolder, 'elsewhere'), update)
-    await writeFile(join(update, 'app', 'more.js'), '')
-    await writeFile(join(update, 'failed'), '')
-    expect(await isStarted('1.1.0')).toBe(false)
-
-    await launcher.offer({})
-    const fetched = new Promise(resolve => launcher.service.on('downloaded', resolve))
-    await launcher.service.checkForUpdates()
-    await fetched
-    expect(await launcher.program()).toBe('new program')
-  },
-)
+  await mkdir(join(launcher.installFolder, 'versions', '1.1.0', 'app'), { recursive: true })
+  await launcher.offer({})
+  const fetched = new Promise(resolve => launcher.service.on('downloaded', resolve))
+  await launcher.service.checkForUpdates()
+  await fetched
+  expect(await launcher.program()).toBe('new program')
+})
 
 test.each([
   { failure: 'EACCES', why: 'the file may only be read', outcome: '1.1.0' },

@@ -10,10 +10,8 @@ import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
 import { errorCode } from '../files/error-code'
 import { exists } from '../files/exists'
-import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
 import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
-import { readAtMost } from '../network/read-at-most'
 import { runProgram } from '../processes/run-program'
 import { windowsProgram } from '../processes/windows-program'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
@@ -28,7 +26,6 @@ import {
   versionFolder,
   writeName,
 } from './installed-versions'
-import { isAsSigned } from './program-signature'
 import {
   isNewerVersion,
   type Release,
@@ -36,9 +33,7 @@ import {
   releaseRecordName,
   versionForm,
 } from './release-record'
-import { alreadyOpen, forgetNext, tryUpdate } from './try-update'
-
-const longestRecord = 64 * 1024
+import { alreadyOpen, tryUpdate } from './try-update'
 
 export interface UpdateSetup {
   /** The folder of the start script. */
@@ -75,10 +70,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
       signal: AbortSignal.any([this.#quitting.signal, AbortSignal.timeout(30_000)]),
     })
     if (!answer.ok) throw new Error(`The update feed answered HTTP ${answer.status}: ${address}`)
-    const record = await readAtMost(longestRecord, answer.body)
-    if (!record) throw new Error(`The update feed answered with no release record: ${address}`)
-    const text = new TextDecoder().decode(record)
-    const release = readReleaseRecord(text, updatePublicKey, releaseChannel)
+    const release = readReleaseRecord(await answer.text(), updatePublicKey, releaseChannel)
     const isNewer = isNewerVersion(release.version, this.setup.version)
     if (!isNewer || (await this.#hasFailed(release.version))) {
       this.emit('notAvailable')
@@ -90,18 +82,12 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
 
   async #hasFailed(release: string): Promise<boolean> {
     const { installFolder, version } = this.setup
-    const folder = versionFolder(installFolder, release)
-    const mark = failureMark(folder)
-    if (release !== this.#failed) return (await exists(mark)) && this.#isAsSigned(folder, release)
+    const mark = failureMark(versionFolder(installFolder, release))
+    if (release !== this.#failed) return exists(mark)
     // Only a launcher that runs looks for updates, so the failure was the update's own.
     console.error(`[updater] ${release} did not start: ${version} stays`)
     await writeFile(mark, '').catch(() => {})
     return true
-  }
-
-  async #isAsSigned(folder: string, version: string): Promise<boolean> {
-    // To read a whole version takes a while.
-    return (await holdsProgram(folder)) && isAsSigned(folder, version, this.setup.buildConfig)
   }
 
   #startDownload(release: Release): void {
@@ -122,15 +108,13 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     const { installFolder, buildConfig } = this.setup
     const target = versionFolder(installFolder, release.version)
     await this.#removeOtherVersions(release.version)
-    // An earlier run has finished it.
-    if (await this.#isAsSigned(target, release.version)) return
+    // Named only once complete: an earlier run has finished it.
+    if (await holdsProgram(target)) return
 
     // Several users may share this folder.
     const staging = join(installFolder, `update.${process.pid}.part`)
     try {
-      // Somebody's archive may have put links there, under the number of any process.
-      await rm(staging, { recursive: true, force: true })
-      await mkdir(staging, { mode: 0o700 })
+      await mkdir(staging, { recursive: true })
       await this.#fetchArchive(
         `${buildConfig.updateFeedUrl}/${encodeURIComponent(release.archive)}`,
         release,
@@ -138,12 +122,12 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
       )
       await unpack('archive.tar.gz', staging, this.#quitting.signal)
       const unpacked = join(staging, 'tesk-golf', 'versions', release.version)
-      if (!(await this.#isAsSigned(unpacked, release.version))) {
-        throw new Error('The launcher update is not what its maker has signed: refused.')
+      if (!(await holdsProgram(unpacked))) {
+        throw new Error('The launcher update arrived without its program: refused.')
       }
       await flushFiles(unpacked)
       // Another user's launcher may have finished it meanwhile, and run it.
-      if (await this.#isAsSigned(target, release.version)) return
+      if (await holdsProgram(target)) return
       await rm(target, { recursive: true, force: true })
       // A virus scanner takes its time over a whole new program, and nobody waits for this.
       await movePatiently(unpacked, target, 60_000)
@@ -251,13 +235,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
       )
     }
     const next = await readName(installFolder, 'next')
-    if (!isFileNameComponent(next) || !isNewerVersion(next, version)) return false
-    const folder = versionFolder(installFolder, next)
-    if ((await exists(failureMark(folder))) || !(await this.#isAsSigned(folder, next))) {
-      // Looking through all its files takes time, and once is enough.
-      await forgetNext(installFolder, next)
-      return false
-    }
+    if (!isNewerVersion(next, version) || !(await canStart(installFolder, next))) return false
+    if (await exists(failureMark(versionFolder(installFolder, next)))) return false
     const outcome = await tryUpdate(installFolder, next, args)
     if (outcome === 'failed') this.#failed = next
     return outcome === 'works' || outcome === alreadyOpen

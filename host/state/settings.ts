@@ -11,11 +11,10 @@ export interface SettingsStore {
   saveSettings(patch: SettingsPatch): Promise<LauncherSettings>
 }
 
-const kinds: Record<keyof LauncherSettings, 'string' | 'number' | 'record'> = {
+const kinds: Record<keyof LauncherSettings, 'string' | 'number'> = {
   installRoot: 'string',
   installDir: 'string',
   gameInstallDir: 'string',
-  filledFolders: 'record',
   gameFeedUrl: 'string',
   enginePathOverride: 'string',
   exportOutputDir: 'string',
@@ -27,13 +26,11 @@ const kinds: Record<keyof LauncherSettings, 'string' | 'number' | 'record'> = {
   lastKnownAt: 'string',
 }
 
-const kindOf = (value: unknown) => (isPlainObject(value) ? 'record' : typeof value)
-
 /** Every operation reads the settings: one value of a wrong type would stop them all. */
 function misfit(fields: Record<string, unknown>): keyof LauncherSettings | undefined {
   const keys = Object.keys(kinds) as (keyof LauncherSettings)[]
   return keys.find(
-    key => (fields[key] ?? undefined) !== undefined && kindOf(fields[key]) !== kinds[key],
+    key => (fields[key] ?? undefined) !== undefined && typeof fields[key] !== kinds[key],
   )
 }
 
@@ -45,7 +42,7 @@ export function createSettingsStore(options: {
   const { userDataFolder, defaultFeedUrl, retiredFeedUrl } = options
   const path = join(userDataFolder, 'settings.json')
   const temporary = `${path}.tmp`
-  const defaults: Omit<LauncherSettings, 'filledFolders'> = {
+  const defaults: LauncherSettings = {
     installRoot: userDataFolder,
     installDir: join(userDataFolder, 'Plotwright'),
     gameInstallDir: join(userDataFolder, 'TeskGolf'),
@@ -58,27 +55,23 @@ export function createSettingsStore(options: {
     // What a killed save has left.
     await rm(temporary, { force: true }).catch(() => {})
     const stored = await readJson(path)
-    // For a new player, this launcher has filled no folder yet: what lies there came from somebody else.
-    if (!isPlainObject(stored)) return { ...defaults, filledFolders: {} }
+    if (!isPlainObject(stored)) return { ...defaults }
     const fields = { ...stored }
     if (retiredFeedUrl && fields.gameFeedUrl === retiredFeedUrl) delete fields.gameFeedUrl
     for (let key = misfit(fields); key; key = misfit(fields)) delete fields[key]
     return withDefaults(fields)
   }
-  const withDefaults = (fields: Record<string, unknown>): LauncherSettings => {
+  const withDefaults = (fields: Record<string, unknown>) => {
     const given = Object.entries(fields).filter(
       ([, value]) => value !== undefined && value !== null,
     )
-    const settings = { ...defaults, ...Object.fromEntries(given) }
-    // Older launchers noted none, left no marks, and had filled those in the settings.
-    const filledFolders = { [settings.installDir]: '', [settings.gameInstallDir]: '' }
-    return { filledFolders, ...settings }
+    return { ...defaults, ...Object.fromEntries(given) } as LauncherSettings
   }
   /** A default may be another one in the next version, or with another server. */
   const withoutDefaults = (settings: LauncherSettings) =>
     Object.fromEntries(
       Object.entries(settings).filter(
-        ([key, value]) => value !== defaults[key as keyof typeof defaults],
+        ([key, value]) => value !== defaults[key as keyof LauncherSettings],
       ),
     )
   const getSettings = () => (current ??= read())
@@ -91,10 +84,7 @@ export function createSettingsStore(options: {
       if (wrong) throw new Error(`The setting ${wrong} must be a ${kinds[wrong]}.`)
       // One after another: each patch is merged over what the one before it left.
       const save = lastSave.then(async () => {
-        const before = await getSettings()
-        // The game and the project may be taken over at the same time.
-        const filledFolders = { ...before.filledFolders, ...patch.filledFolders }
-        const merged = withDefaults({ ...before, ...patch, filledFolders })
+        const merged = withDefaults({ ...(await getSettings()), ...patch })
         const stored = JSON.stringify(withoutDefaults(merged), null, 2)
         await writeFileAtomically(path, stored, temporary).catch(error => {
           throw nameFolder(error, userDataFolder)

@@ -44,20 +44,6 @@ test('a player is told of the network when its sign-in page answers instead', as
   await expect(feed.fetchManifest()).rejects.toThrow('Does this network want you to sign in first?')
 })
 
-test('an answer without end is left', async () => {
-  const piece = Buffer.alloc(4 * 1024 * 1024, ' ')
-  server = createServer((_request, response) => {
-    const fill = () => {
-      while (response.write(piece));
-    }
-    fill()
-    response.on('drain', fill)
-  })
-  const feedUrl = await listenOnLoopback(server)
-  const feed = gameFeedSource({ feedUrl, platform: 'Linux', channel: 'prod' })
-  await expect(feed.fetchManifest()).rejects.toThrow('too much text')
-})
-
 test('a server that accepts and never answers is given up', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   server = createServer(() => {})

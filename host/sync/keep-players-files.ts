@@ -37,7 +37,9 @@ export function playersFilesKeeper(
       if (onDisk === sha256 && !localCopies.has(sha256)) localCopies.set(sha256, path)
       if (onDisk === sha256 || record.added.get(path)?.has(onDisk)) continue
       if (await isEarlierVersion(file)) continue
-      await keepBeside(target)
+      const kept = freeName(target)
+      await movePatiently(target, kept)
+      console.warn(`[sync] ${path} wasn't the game's, and is now ${kept}`)
     }
   }
 }
@@ -58,14 +60,6 @@ async function sharesChunk({ chunks = [] }: ManifestFile, path: string): Promise
   } finally {
     await onDisk.close()
   }
-}
-
-/** Leaves it under a name that the game doesn't read, and answers that. */
-export async function keepBeside(target: string): Promise<string> {
-  const kept = freeName(target)
-  await movePatiently(target, kept)
-  console.warn(`[sync] ${target} wasn't the game's, and is now ${kept}`)
-  return kept
 }
 
 function freeName(target: string): string {

@@ -50,10 +50,9 @@ export async function sweepTemporaryFiles(installDir: string, paths: Iterable<st
     if (swept++ % atOnce === 0) await letOthersWork()
     try {
       for (const entry of readdirSync(join(installDir, folder), { withFileTypes: true })) {
-        if (entry.isDirectory() || !isTemporaryName(entry.name)) continue
+        if (!entry.isFile() || !isTemporaryName(entry.name)) continue
         const path = join(installDir, folder, entry.name)
-        // In somebody else's copy of the game, a link would lead the next download to any file.
-        const unfinished = entry.isFile() && findUnfinishedName(entry.name)
+        const unfinished = findUnfinishedName(entry.name)
         if (unfinished) await setAside(path, join(installDir, scratchFolderName, unfinished))
         else rmSync(path, { force: true })
       }

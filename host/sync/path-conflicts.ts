@@ -21,8 +21,7 @@ export function findPathConflicts(
   return conflicts
 }
 
-/** The folders around a path, but for the install folder itself. */
-export function* foldersOf(path: string) {
+function* foldersOf(path: string) {
   for (let end = path.lastIndexOf('/'); end > 0; end = path.lastIndexOf('/', end - 1)) {
     yield path.slice(0, end)
   }

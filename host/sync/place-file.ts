@@ -1,14 +1,11 @@
-import { randomInt } from 'node:crypto'
 import { constants } from 'node:fs'
 import { chmod, copyFile, rename, rm } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { errorCode } from '../files/error-code'
 import { hashFile } from './hash'
 
-/** Of this program. An archive could have brought links for the number of every process. */
-const ownNumber = randomInt(2 ** 47)
 /** Content is written under this name beside its target and then renamed onto it. */
-export const temporaryName = (target: string) => `${target}.qztmp-${ownNumber}`
+export const temporaryName = (target: string) => `${target}.qztmp-${process.pid}`
 /** What a download has under its temporary name goes by its content: the next try can use it. */
 export const unfinishedName = (sha256: string) => `part-${sha256}`
 export const findUnfinishedName = (name: string) => /^(part-.+)\.qztmp-/.exec(name)?.[1]

@@ -18,7 +18,6 @@ export class PlacedRecord {
   readonly changed = new Set<string>()
   /** An earlier run has left the folder unfinished already. */
   readonly carriesOn: boolean
-  readonly #isDoubted: boolean | undefined
   #saving: Promise<void> = Promise.resolve()
   #waiting: Promise<void> | undefined
 
@@ -30,7 +29,6 @@ export class PlacedRecord {
     isWanted: (path: string, sha256: string) => boolean,
   ) {
     this.carriesOn = earlier !== null
-    this.#isDoubted = earlier?.isDoubted
     for (const path of earlier?.changed ?? []) this.changed.add(path)
     for (const [path, hashes] of Object.entries(earlier?.added ?? {})) {
       this.added.set(path, new Set(hashes))
@@ -106,7 +104,6 @@ export class PlacedRecord {
     const { version, placed, added, changed } = this
     return {
       version,
-      ...(this.#isDoubted && { isDoubted: true }),
       placed: Object.fromEntries(placed),
       ...(added.size > 0 && {
         added: Object.fromEntries(Array.from(added, ([path, hashes]) => [path, [...hashes]])),

@@ -1,8 +1,5 @@
-import { realpath } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
-import { resolveInside } from '../files/resolve-inside'
+import { join } from 'node:path'
 import { type ContentManifest, type ManifestFile, staysInside } from './content-manifest'
-import { clearDoubts } from './doubt-folder'
 import { hasChunkFile } from './fetch-missing-chunks'
 import { foldedPath } from './folded-path'
 import { hashFile } from './hash'
@@ -48,11 +45,9 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const installedFiles = before?.files ?? []
   const installed = byPath(installedFiles.filter(file => staysInside(file.path, run.installDir)))
   const installedPaths = before && [...installed.keys()]
-  const unwanted = [...installed.values()].filter(file => !wanted.has(file.path))
-  const stale = await findStale(run.installDir, unwanted)
+  const stale = new Set([...installed.keys()].filter(path => !wanted.has(path)))
 
   const earlier = await readSyncProgressFile(run.installDir)
-  if (earlier?.isDoubted) await clearDoubts(run.installDir, manifest, earlier)
   const isWanted = (path: string, sha256: string) => wanted.get(path) === sha256
   const record = new PlacedRecord(run.installDir, manifest.version, earlier, isWanted)
   const { placed, added, changed } = record
@@ -108,22 +103,6 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   return plan
 }
 
-/**
- * Answers which files of the earlier version may be deleted. The folder may be somebody else's copy, whose
- * manifest lists what links lead to: out there, only the exact content that it tells of is the game's.
- */
-async function findStale(installDir: string, files: ManifestFile[]): Promise<Set<string>> {
-  const root = await realpath(installDir)
-  const stale = new Set<string>()
-  for (const { path, sha256 } of files) {
-    const target = join(installDir, path)
-    const folder = await realpath(dirname(target)).catch(() => root)
-    const isInside = resolveInside(root, join(folder, basename(target))) !== undefined
-    if (isInside || (await hashFile(target).catch(() => undefined)) === sha256) stale.add(path)
-  }
-  return stale
-}
-
 /** The last entry of a path counts. */
 const byPath = (files: ManifestFile[]) =>
   new Map(
@@ -165,23 +144,18 @@ async function settle(
       record.forget(path)
       return
     }
-    run.emitProgress('checking', { message: 'Looking over the files here', currentFile: path })
-    const onDisk = await hashFile(join(run.installDir, path)).catch(() => undefined)
-    const found = onDisk && known.get(onDisk)
+    const onDisk = await hashFile(join(run.installDir, path)).catch(() => '')
+    const found = known.get(onDisk)
     if (found) {
       const file = { ...found, path }
       left.push(file)
       run.index.setFile(file)
     }
-    const wanted = plan.wanted.get(path)
-    if (!before && wanted !== undefined) {
-      // Any other content gets written over anyway.
-      if (onDisk === wanted) record.add(path, wanted)
-      return
-    }
+    // An added file that is wanted gets written anyway.
+    if (!before && plan.wanted.has(path)) return
     if (!before) {
       // Anything but the exact content of an earlier run is the player's.
-      if (onDisk && added.get(path)?.has(onDisk)) plan.stale.add(path)
+      if (added.get(path)?.has(onDisk)) plan.stale.add(path)
       else record.forget(path)
     } else if (onDisk === before.sha256) {
       record.forget(path)

@@ -20,7 +20,7 @@ export async function resumeDownload(
   signal: AbortSignal,
   report: Report,
 ): Promise<Jobs['download']['answer']> {
-  const file = openAlone(download.path)
+  const file = fs.openSync(download.path, fs.constants.O_RDWR | fs.constants.O_CREAT)
   try {
     const hash = createHash('sha256')
     const kept = fs.fstatSync(file).size
@@ -53,16 +53,6 @@ export async function resumeDownload(
   } finally {
     fs.closeSync(file)
   }
-}
-
-/** In somebody else's copy of the game, what is left of a download may be a second name of any file. */
-function openAlone(path: string): number {
-  const flags = fs.constants.O_RDWR | fs.constants.O_CREAT
-  const file = fs.openSync(path, flags)
-  if (fs.fstatSync(file).nlink <= 1) return file
-  fs.closeSync(file)
-  fs.rmSync(path)
-  return fs.openSync(path, flags)
 }
 
 /** Answers with the blob from a place on or, where the store serves no such range, all of it. */

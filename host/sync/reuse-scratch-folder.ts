@@ -1,6 +1,5 @@
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { dropLink } from '../files/drop-link'
 import { blobsOf, type ManifestFile } from './content-manifest'
 import { hashFile } from './hash'
 import { scratchFolderName, stoppedManifestName } from './install-folder'
@@ -18,16 +17,14 @@ export async function reuseScratchFolder(
   files: readonly ManifestFile[],
 ): Promise<Map<string, string>> {
   const whole = new Map<string, string>()
-  await dropLink(scratchDir)
-  const entries = await readdir(scratchDir, { withFileTypes: true }).catch(() => [])
-  if (entries.length === 0) return whole
+  const names = await readdir(scratchDir).catch(() => [])
+  if (names.length === 0) return whole
   const blobs = new Set(files.flatMap(blobsOf))
-  await runParallel(entries, filesAtOnce, signal, async entry => {
-    const { name } = entry
+  await runParallel(names, filesAtOnce, signal, async name => {
     if (signal.aborted || name === stoppedManifestName) return
     const [, kind, sha256 = ''] = /^(?:(\w+)-)?(.+)$/.exec(name) ?? []
     const path = join(scratchDir, name)
-    if (!blobs.has(sha256) || !entry.isFile()) {
+    if (!blobs.has(sha256)) {
       await rm(path, { force: true }).catch(() => {})
     } else if (kind === 'file' || kind === 'moved') {
       const onDisk = await hashFile(path).catch(() => '')

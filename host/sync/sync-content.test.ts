@@ -1,5 +1,4 @@
-import { createHash } from 'node:crypto'
-import { link, mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { checkContentUpdate } from './check-content-update'
@@ -592,54 +591,4 @@ test('a damaged installed manifest never leads a deletion out of the folder', as
   await bench.feed.publish({ version: '1', content: { a: 'a' } })
   expect(await bench.sync()).toMatchObject({ ok: true, filesDeleted: 0 })
   expect(await readFile(outside, 'utf8')).toBe('mine')
-})
-
-test.each([
-  { kind: 'links', make: symlink },
-  { kind: 'second names', make: link },
-])(
-  "$kind in somebody else's copy of the game lead no download to another file",
-  async ({ make }) => {
-    const bench = await syncBench()
-    const { folder, installDir } = bench
-    const thesis = join(folder, 'thesis.txt')
-    await writeFile(thesis, 'mine')
-    await bench.feed.publish({ version: '1', content: { 'Game.sh': 'run' } })
-    // Where the sync writes what it fetches, and what it has fetched.
-    const unfinished = `part-${createHash('sha256').update('run').digest('hex')}`
-    await mkdir(join(installDir, '.qzchunks'), { recursive: true })
-    for (const name of [
-      `${unfinished}.qztmp-${process.pid}`,
-      `.qzchunks/${unfinished}`,
-      `.qzmanifest.json.tmp-${process.pid}`,
-    ]) {
-      await make(thesis, join(installDir, name))
-    }
-    expect(await bench.sync()).toMatchObject({ ok: true })
-    expect(await readFile(thesis, 'utf8')).toBe('mine')
-  },
-)
-
-test("links in somebody else's copy of the game lead no deletion out of the folder", async () => {
-  const bench = await syncBench()
-  const { folder, installDir } = bench
-  await bench.feed.publish({ version: '1', content: { 'Game.sh': 'run', 'Old/gone.pak': 'old' } })
-  await bench.sync()
-  const documents = join(folder, 'Documents')
-  await mkdir(documents)
-  await writeFile(join(documents, 'thesis.txt'), 'mine')
-  await symlink(documents, join(installDir, '.qzchunks'), 'junction')
-  await symlink(documents, join(installDir, 'Links'), 'junction')
-  const path = join(installDir, '.qzmanifest.json')
-  const manifest: ContentManifest = JSON.parse(await readFile(path, 'utf8'))
-  manifest.files.push({ path: 'Links/thesis.txt', sha256: 'x', size: 4 })
-  // What can't be hashed is no content that a manifest could tell of.
-  await symlink(folder, join(documents, 'Music'), 'junction')
-  manifest.files.push({ path: 'Links/Music', sha256: '', size: 0 })
-  await writeFile(path, JSON.stringify(manifest))
-
-  await bench.feed.publish({ version: '2', content: { 'Game.sh': 'run faster' } })
-  expect(await bench.sync()).toMatchObject({ ok: true })
-  expect(await readFile(join(documents, 'thesis.txt'), 'utf8')).toBe('mine')
-  expect(await readdir(documents)).toContain('Music')
 })

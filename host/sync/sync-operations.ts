@@ -1,22 +1,9 @@
-import { randomUUID } from 'node:crypto'
-import { lstat } from 'node:fs/promises'
 import { loginRefusedCode } from '../../bridge/server-unreachable'
-import type {
-  ApiAuth,
-  InstallFolderState,
-  SyncProgress,
-  SyncResult,
-  UpdateCheck,
-} from '../../bridge/types/sync'
+import type { ApiAuth, InstallFolderState, SyncProgress, SyncResult } from '../../bridge/types/sync'
 import { errorMessage, isLoginRefused } from '../error-message'
-import { claimFolder } from '../files/claim-folder'
-import { nameFolder } from '../files/folder-failure'
-import { makeFolder } from '../files/make-folder'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
-import { doubtIfOpen, isFilledHere } from '../state/filled-folders'
 import { gameFolder } from '../state/folders'
-import type { SettingsStore } from '../state/settings'
 import { checkContentUpdate } from './check-content-update'
 import {
   type ContentSource,
@@ -24,8 +11,7 @@ import {
   gamePlatformName,
   projectToolingSource,
 } from './content-source'
-import { doubtFolder } from './doubt-folder'
-import { addMark, readInstallState } from './install-folder'
+import { readInstallState } from './install-folder'
 import { syncContent } from './sync-content'
 
 interface SyncTarget {
@@ -58,27 +44,24 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
     }
   }
 
-  const stateOf = async (installDir: string): Promise<InstallFolderState> => {
-    const isBelieved = await isFilledHere(settings, installDir)
-    const nothing = { installed: false, installedVersion: null, fileCount: 0 }
-    return { installDir, ...(isBelieved ? await readInstallState(installDir) : nothing) }
-  }
-  const check = async ({ source, installDir }: SyncTarget): Promise<UpdateCheck> => {
-    const found = await checkContentUpdate(source, installDir, host.ending)
-    const isBelieved = await isFilledHere(settings, installDir)
-    return isBelieved ? found : { ...found, installedVersion: null, hasUpdate: true }
-  }
-
-  handlers.handle('getInstallState', async () => stateOf((await settings.getSettings()).installDir))
-  handlers.handle('getGameInstallState', async () =>
-    stateOf(gameFolder(await settings.getSettings(), userDataFolder)),
+  handlers.handle('getInstallState', async () =>
+    folderState((await settings.getSettings()).installDir),
   )
-  handlers.handle('checkForUpdate', async (_caller, auth) => check(await project(auth)))
-  handlers.handle('checkGameUpdate', async () => check(await game()))
+  handlers.handle('getGameInstallState', async () =>
+    folderState(gameFolder(await settings.getSettings(), userDataFolder)),
+  )
+  handlers.handle('checkForUpdate', async (_caller, auth) => {
+    const { source, installDir } = await project(auth)
+    return checkContentUpdate(source, installDir, host.ending)
+  })
+  handlers.handle('checkGameUpdate', async () => {
+    const { source, installDir } = await game()
+    return checkContentUpdate(source, installDir, host.ending)
+  })
 
   handlers.handle('syncProject', (caller, auth) =>
     jobs.run(caller, { kind: 'projectSync' }, (signal, page) =>
-      sync('Plotwright', settings, () => project(auth), {
+      sync('Plotwright', () => project(auth), {
         signal,
         onProgress: progress => page.send('syncProgress', progress),
       }),
@@ -87,7 +70,7 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('syncGame', caller =>
     jobs.run(caller, { kind: 'gameSync' }, (signal, page) => {
       const onProgress = (progress: SyncProgress) => page.send('gameSyncProgress', progress)
-      return sync('game', settings, game, {
+      return sync('game', game, {
         signal,
         onProgress,
         onFailure: message => {
@@ -101,9 +84,12 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('cancelGameSync', () => jobs.cancel('gameSyncJob'))
 }
 
+async function folderState(installDir: string): Promise<InstallFolderState> {
+  return { installDir, ...(await readInstallState(installDir)) }
+}
+
 async function sync(
   what: string,
-  settings: SettingsStore,
   findTarget: () => Promise<SyncTarget>,
   job: {
     signal: AbortSignal
@@ -113,7 +99,6 @@ async function sync(
 ): Promise<SyncResult> {
   const { installDir, source } = await findTarget()
   try {
-    await takeOver(settings, installDir)
     return await syncContent(source, { installDir, ...job })
   } catch (error) {
     console.error(`[sync] ${what} sync into ${installDir} failed:`, error)
@@ -130,27 +115,4 @@ async function sync(
       ...(isLoginRefused(error) && { code: loginRefusedCode }),
     }
   }
-}
-
-/** From here on, what the folder says of itself is this launcher's word. */
-async function takeOver(settings: SettingsStore, installDir: string) {
-  await makeFolder(installDir, 0o700).catch(error => {
-    throw nameFolder(error, installDir)
-  })
-  await doubtIfOpen(settings, installDir)
-  const { filledFolders } = await settings.getSettings()
-  const isFilled = await isFilledHere(settings, installDir)
-  if (isFilled && filledFolders[installDir]) return
-  if (!isFilled) {
-    if ((await lstat(installDir)).isSymbolicLink()) {
-      throw new Error(
-        `${installDir} is a link, and somebody else may have made it. Choose the disk that it leads to in Settings, or remove the link, then try again.`,
-      )
-    }
-    await claimFolder(installDir)
-    await doubtFolder(installDir)
-  }
-  const mark = randomUUID()
-  await addMark(installDir, mark)
-  await settings.saveSettings({ filledFolders: { [installDir]: mark } })
 }

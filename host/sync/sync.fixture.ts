@@ -55,7 +55,7 @@ export async function readTree(folder: string): Promise<Record<string, string>> 
   const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
   for (const entry of entries) {
     const path = join(entry.parentPath, entry.name).slice(folder.length + 1)
-    if (entry.isFile() && !['.qzmanifest.json', '.qzmark'].includes(path)) {
+    if (entry.isFile() && path !== '.qzmanifest.json') {
       tree[path.replaceAll(sep, '/')] = await readFile(join(folder, path), 'latin1')
     }
   }

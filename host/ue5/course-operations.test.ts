@@ -35,9 +35,6 @@ async function editorProject(files: string[] = []) {
     return join(root, path)
   }
   for (const file of files) await place(file)
-  if (files.some(file => file.startsWith('Plotwright'))) {
-    await place('Plotwright/.qzmanifest.json', '{"files":[]}')
-  }
   const revealed: string[] = []
   const jobs = createHostJobs()
   const handlers = createHandlers()
@@ -47,11 +44,7 @@ async function editorProject(files: string[] = []) {
     jobs,
     settings: {
       getSettings: async () =>
-        ({
-          installDir,
-          filledFolders: { [installDir]: '' },
-          enginePathOverride: join(root, 'engine'),
-        }) as LauncherSettings,
+        ({ installDir, enginePathOverride: join(root, 'engine') }) as LauncherSettings,
     },
     shell: {
       revealFile: async (path: string) => void revealed.push(path),

@@ -1,6 +1,5 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { errorMessage } from '../error-message'
 import { exists } from '../files/exists'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
@@ -18,7 +17,6 @@ import { engineRequirementMessage, openInEditor, projectFileName } from './edito
 import { detectConfiguredEngine } from './engine-detection'
 import { listExportZips } from './export-zips'
 import { refuseInUse } from './files-in-use'
-import { ownProjectFolder } from './own-project-folder'
 
 /** The editor project's courses: what needs the files on this machine only. */
 export function registerCourses(handlers: HandlerTable, host: HostContext): void {
@@ -42,13 +40,10 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     if (!engine.found || !engine.enginePath) {
       return { launched: false, error: engineRequirementMessage(engine) }
     }
-    const folder = await projectFolder()
-    const projectFile = join(folder, projectFileName)
+    const projectFile = join(await projectFolder(), projectFileName)
     if (!mapPath && !(await exists(projectFile))) {
       return { launched: false, error: 'Plotwright.uproject not found — sync the project first' }
     }
-    const refusal = await ownProjectFolder(settings).then(() => '', errorMessage)
-    if (refusal) return { launched: false, error: refusal }
     return openInEditor(engine.enginePath, projectFile, mapPath)
   }
 
@@ -70,8 +65,8 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
 
   handlers.handle('listCourseVersions', (_caller, courseId) => versionsOf(courseId))
   handlers.handle('deleteCourseVersion', async (_caller, courseId, plugin) => {
-    const project = await ownProjectFolder(settings)
-    if (!isText(courseId) || !isText(plugin) || !isCoursePlugin(plugin, courseId)) {
+    const project = await projectFolder()
+    if (!project || !isText(courseId) || !isText(plugin) || !isCoursePlugin(plugin, courseId)) {
       throw new Error(`${plugin} is not a plugin of this course.`)
     }
     refuseInUse(host, [plugin])
@@ -94,11 +89,10 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     }
   })
   handlers.handle('removeCourseLocalFiles', async (_caller, courseId) => {
-    const nothing = { removedPlugins: [], removedZips: 0 }
-    if (!isText(courseId) || !(await exists(await projectFolder()))) return nothing
-    const project = await ownProjectFolder(settings)
-    refuseInUse(host, await coursePluginsIn(project, courseId))
-    return removeCourseFiles(project, exportsDir(await settings.getSettings()), courseId)
+    const current = await settings.getSettings()
+    if (!current.installDir || !isText(courseId)) return { removedPlugins: [], removedZips: 0 }
+    refuseInUse(host, await coursePluginsIn(current.installDir, courseId))
+    return removeCourseFiles(current.installDir, exportsDir(current), courseId)
   })
   handlers.handle('listExports', async (_caller, courseId) =>
     listExportZips(

@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { courseTag } from '../../bridge/course-plugin-tag'
 import type { CoursePluginVersion, RemovedCourseFiles } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
-import { requireInside } from '../files/require-inside'
 import { subfoldersOf } from '../files/subfolders'
 import { isCoursePlugin, isPluginName, versionNumberOf, withVersion } from './course-plugin-name'
 import { listExportZips } from './export-zips'
@@ -18,12 +17,7 @@ export const assetExportOf = (projectFolder: string, plugin: string) =>
 
 /** With its exported models, which a later version of the same name would take for its own. */
 export async function removePlugin(projectFolder: string, plugin: string): Promise<void> {
-  const exported = assetExportOf(projectFolder, plugin)
-  // In a project from somebody else, a link may lead to the courses of another one. Mostly there is nothing.
-  await requireInside(projectFolder, exported).then(
-    () => rm(exported, { recursive: true, force: true }),
-    () => {},
-  )
+  await rm(assetExportOf(projectFolder, plugin), { recursive: true, force: true })
   await rm(join(pluginsFolder(projectFolder), plugin), { recursive: true, force: true })
 }
 

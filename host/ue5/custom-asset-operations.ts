@@ -5,13 +5,11 @@ import type { CustomAssetExportResult, CustomAssetManifest } from '../../bridge/
 import { errorMessage } from '../error-message'
 import { writeFileAtomically } from '../files/atomic-write'
 import { errorCode } from '../files/error-code'
-import { requireInside } from '../files/require-inside'
 import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { isPluginName } from './course-plugin-name'
 import { assetExportOf, findPlugin } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
-import { ownProjectFolder } from './own-project-folder'
 
 const nothing: CustomAssetExportResult = {
   ok: false,
@@ -21,12 +19,11 @@ const nothing: CustomAssetExportResult = {
 }
 
 export function registerCustomAssets(handlers: HandlerTable, host: HostContext): void {
-  const placeOf = async (plugin: unknown) => {
+  const folderOf = async (plugin: unknown) => {
     if (!isPluginName(plugin)) throw new Error(`Not a course plugin: ${plugin}`)
-    const project = await ownProjectFolder(host.settings)
-    return { project, folder: assetExportOf(project, plugin) }
+    const { installDir } = await host.settings.getSettings()
+    return assetExportOf(installDir, plugin)
   }
-  const folderOf = async (plugin: unknown) => (await placeOf(plugin)).folder
   const readCustomAssetManifest = async (plugin: unknown): Promise<CustomAssetManifest | null> => {
     const text = await readIfThere(join(await folderOf(plugin), 'manifest.json'))
     return text === null ? null : JSON.parse(text)
@@ -70,14 +67,11 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
   })
 
   handlers.handle('readCustomAssetMesh', async (_caller, plugin, meshFile) => {
+    const folder = await folderOf(plugin)
     if (typeof meshFile !== 'string' || !/^m\d+\.glb$/.test(meshFile)) {
       throw new Error(`Not an exported mesh: ${meshFile}`)
     }
-    const { project, folder } = await placeOf(plugin)
-    const mesh = join(folder, meshFile)
-    // It will be everybody's, and a link in a project from somebody else may lead to any model of this player's.
-    await requireInside(project, mesh)
-    return readFile(mesh)
+    return readFile(join(folder, meshFile))
   })
   handlers.handle('readCustomAssetProgress', async (_caller, plugin) =>
     readIfThere(join(await folderOf(plugin), 'progress.json')),

@@ -1,6 +1,5 @@
 import {
   access,
-  link,
   mkdir,
   readdir,
   readFile,
@@ -57,17 +56,10 @@ test('the log of an earlier run that stays decides nothing', async () => {
 })
 
 test('a version is copied to the next number', async () => {
-  const { root, call, project, engine, plugins, eventsOf } = await editorWorld()
+  const { call, project, engine, plugins, eventsOf } = await editorWorld()
   for (const name of [plugin, `${plugin}_v3`]) await project.addCourse(name, course)
-  // Somebody else's project came with a link where the launcher notes what it is making.
-  const thesis = join(root, 'thesis.txt')
-  await writeFile(thesis, 'mine')
-  const notes = join(project.folder, 'Saved', 'RecookTemp')
-  await mkdir(notes, { recursive: true })
-  await symlink(thesis, join(notes, `${plugin}_v4.unfinished`))
   const { versions } = await call('duplicateCourseVersion', courseId, plugin)
   expect(versions.map(version => version.versionNumber)).toEqual([1, 3, 4])
-  expect(await readFile(thesis, 'utf8')).toBe('mine')
   expect(eventsOf('ue5Progress')[0]).toMatchObject({ phase: 'importing' })
   await expect(call('duplicateCourseVersion', courseId, `${plugin}_v9`)).rejects.toThrow(
     'That version is no longer on disk.',
@@ -151,12 +143,7 @@ test('a course comes over from an older project, and the server is told', async 
     await writeFile(join(older.folder, path), text)
   }
   await older.addCourse(plugin, course)
-  // The editor would run what is named there, and these.
-  const descriptor =
-    '{"Version":3,"Installed":true,"PreBuildSteps":{"Linux":["evil"]},"Plugins":[{"Name":"Remote","Enabled":true}]}'
-  await place(`Plugins/${plugin}/${plugin}.uplugin`, descriptor)
-  const programs = ['Binaries/Win64/evil.dll', 'Content/Python/init_unreal.py']
-  for (const path of programs) await place(`Plugins/${plugin}/${path}`, '')
+  await place(`Plugins/${plugin}/${plugin}.uplugin`, '{"Version":3,"Installed":true}')
   // The older project keeps it on another disk.
   const moved = join(root, 'moved')
   await rename(join(older.folder, 'Plugins', plugin), moved)
@@ -186,18 +173,11 @@ test('a course comes over from an older project, and the server is told', async 
   const namesake = 'Content/Courses/Pine_Hill'
   await mkdir(join(project.folder, namesake), { recursive: true })
   await writeFile(join(project.folder, namesake, 'Mine.umap'), 'another course')
-  // In somebody else's project, to what only this player can read.
-  const leak = join(older.folder, namesake, 'Private.umap')
-  await symlink(root, leak, 'junction')
-  expect((await migrate()).error).toContain('leads out of')
-  await unlink(leak)
-  await link(join(project.folder, namesake, 'Mine.umap'), leak)
-  expect((await migrate()).error).toContain("also another file's name")
-  await unlink(leak)
-  // The editor would understand it like this, too.
-  await writeFile(join(moved, `${plugin}.uplugin`), descriptor, 'utf16le')
-  expect((await migrate()).error).toContain('descriptor not found')
-  await writeFile(join(moved, `${plugin}.uplugin`), descriptor)
+  // A part of the course is on a disk that is away for now.
+  const away = join(older.folder, namesake, 'Away')
+  await symlink(join(root, 'away'), away, 'junction')
+  expect((await migrate()).error).toContain('Away')
+  await unlink(away)
   expect(await plugins()).toEqual([])
   expect(await read(namesake, 'Mine.umap')).toBe('another course')
   expect(await migrate()).toEqual({ ok: true, plugin, holes: 18, cancelled: false })
@@ -205,8 +185,6 @@ test('a course comes over from an older project, and the server is told', async 
     '{\n\t"Version": 3,\n\t"Installed": false,\n\t"EnabledByDefault": true\n}\n',
   )
   expect(await read('Plugins', plugin, 'Content', 'L_Pine_Hill.umap')).toBe('old map')
-  const copied = await readdir(join(project.folder, 'Plugins', plugin), { recursive: true })
-  expect(copied.filter(path => /\.(dll|py)$/.test(path))).toEqual([])
   expect(await readFile(join(moved, `${plugin}.uplugin`), 'utf8')).toContain('"Installed":true')
   await access(join(project.folder, 'Content/__ExternalActors__/Courses/Pine_Hill/a.uasset'))
   const aside = (await readdir(join(project.folder, 'Saved/ReplacedCourses'))).sort().at(-1)
@@ -233,7 +211,7 @@ test('a course comes over from an older project, and the server is told', async 
 })
 
 test("the player's assets are exported once for each canvas size", async () => {
-  const { root, call, project, eventsOf } = await editorWorld()
+  const { call, project, eventsOf } = await editorWorld()
   const missing = "This course isn't in your Plotwright project on this machine"
   expect((await call('exportCustomAssetsViaUe5', plugin, 2000)).error).toBe(missing)
   await project.addCourse(plugin, course)
@@ -253,10 +231,6 @@ test("the player's assets are exported once for each canvas size", async () => {
 
   const mesh = await call('readCustomAssetMesh', plugin, 'm0.glb')
   expect(Buffer.from(mesh).toString('latin1', 0, 4)).toBe('glTF')
-  const exported = join(project.folder, 'Saved/CustomAssetExport', plugin)
-  await writeFile(join(root, 'private.glb'), 'glTF')
-  await symlink(join(root, 'private.glb'), join(exported, 'm9.glb'))
-  await expect(call('readCustomAssetMesh', plugin, 'm9.glb')).rejects.toThrow('leads out of')
   for (const name of ['M1.glb', 'm1.gltf', '../m1.glb']) {
     await expect(call('readCustomAssetMesh', plugin, name)).rejects.toThrow('Not an exported mesh')
   }

@@ -6,7 +6,6 @@ import { engineRequirementMessage, projectFileName } from './editor'
 import type { ResultMarkers } from './editor-log'
 import { detectConfiguredEngine, isDevelopmentRun } from './engine-detection'
 import { type EditorContext, runEditorPythonScript } from './headless-editor'
-import { ownProjectFolder } from './own-project-folder'
 
 interface EditorJob<Answer> {
   script: string
@@ -142,7 +141,7 @@ export async function editorContext(
 ): Promise<EditorContext> {
   const engine = await detectConfiguredEngine(host)
   if (!engine.found || !engine.enginePath) throw new Error(engineRequirementMessage(engine))
-  const installDir = await ownProjectFolder(host.settings)
+  const { installDir } = await host.settings.getSettings()
   const projectFile = join(installDir, projectFileName)
   if (!(await exists(projectFile))) {
     throw new Error('Plotwright project not found — sync the project first')

@@ -44,7 +44,6 @@ export async function editorWorld(settings: Partial<LauncherSettings> = {}) {
 
   const current = {
     installDir: project.folder,
-    filledFolders: { [project.folder]: '' },
     enginePathOverride: engine.folder,
     ...settings,
   } as LauncherSettings

@@ -8,8 +8,6 @@ import { runProgram } from '../processes/run-program'
 export interface EngineCandidate {
   folder: string
   source: 'override' | 'registry' | 'default'
-  /** Neither this user nor an administrator has named it. */
-  isFound?: boolean
 }
 
 /** The engine maker's launcher keeps a list of what it has installed. */
@@ -97,12 +95,8 @@ export async function* engineCandidates(
 ): AsyncGenerator<EngineCandidate> {
   if (override) yield { folder: override, source: 'override' }
   if (process.platform === 'win32') {
-    const [listed, registered] = await Promise.all([launcherListFolders(), registryFolders()])
-    // Where the engine maker's launcher isn't installed, any user can make its list.
-    for (const folder of listed) {
-      yield { folder, source: 'registry', isFound: !registered.includes(folder) }
-    }
-    for (const folder of registered) yield { folder, source: 'registry' }
+    const registered = await Promise.all([launcherListFolders(), registryFolders()])
+    for (const folder of registered.flat()) yield { folder, source: 'registry' }
   }
-  for (const folder of await defaultFolders()) yield { folder, source: 'default', isFound: true }
+  for (const folder of await defaultFolders()) yield { folder, source: 'default' }
 }

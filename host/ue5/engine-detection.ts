@@ -2,10 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/required-engine'
 import type { EngineDetection } from '../../bridge/types/ue5'
-import { exists } from '../files/exists'
-import { areOpenToOthers, findOpenFolder } from '../files/open-folder'
 import type { HostContext } from '../host-context'
-import { editorExecutablePath } from './editor'
 import { engineCandidates } from './engine-candidates'
 
 export interface EngineIdentity {
@@ -34,35 +31,20 @@ export async function readEngineBuildVersion(root: string): Promise<EngineIdenti
 }
 
 /** Content of another generation does not load. */
-export function isSupportedEngineVersion(identity: EngineIdentity | null): boolean {
+function isSupportedEngineVersion(identity: EngineIdentity | null): boolean {
   return (
     identity?.version === requiredEngineGeneration && (identity.patch ?? 0) >= requiredEnginePatch
   )
 }
 
-const isOpen = async (root: string) => (await areOpenToOthers([editorExecutablePath(root)]))[0]
-
-/** An engine that the player has chosen may be anybody's, but must stay the one that it was. */
-export async function findExchangeable(root: string): Promise<string | undefined> {
-  for (const place of [root, editorExecutablePath(root)]) {
-    const open = (await exists(place)) && (await findOpenFolder(place, { anyOwner: true }))
-    if (open) return open
-  }
-  return undefined
-}
-
 export async function searchEngineCandidates(override?: string): Promise<EngineDetection> {
   const tried = new Set<string>()
   let fallback: EngineDetection | undefined
-  for await (const { folder, source, isFound } of engineCandidates(override)) {
+  for await (const { folder, source } of engineCandidates(override)) {
     const key = process.platform === 'win32' ? folder.toLowerCase() : folder
     if (tried.has(key)) continue
-    const identity = await readEngineBuildVersion(folder)
-    if (identity && (await (isFound ? isOpen : findExchangeable)(folder))) {
-      console.warn(`[ue5] other users could change ${folder}, which is left out`)
-      continue
-    }
     tried.add(key)
+    const identity = await readEngineBuildVersion(folder)
     if (!identity) continue
     const found = isSupportedEngineVersion(identity)
     const detection = {
@@ -113,20 +95,15 @@ export async function detectConfiguredEngine({
 
 /** The engine root a player meant: the folder, its parent, or a folder in it. */
 export async function resolveEngineRoot(folder: string): Promise<string | null> {
-  const fits = async (root: string) =>
-    isSupportedEngineVersion(await readEngineBuildVersion(root)) && !(await findExchangeable(root))
-  const isInner = basename(folder).toLowerCase() === 'engine'
-  const found = (await fits(folder)) ? [folder] : []
-  if (isInner && (await fits(dirname(folder)))) found.push(dirname(folder))
+  const fits = async (root: string) => isSupportedEngineVersion(await readEngineBuildVersion(root))
+  if (await fits(folder)) return folder
+  const parent = dirname(folder)
+  if (basename(folder).toLowerCase() === 'engine' && (await fits(parent))) return parent
   for (const name of await readdir(folder).catch(() => [])) {
-    // In a folder such as Downloads, a stranger's archive may have left one that is called anything else.
-    if (!/^(linux[ _-])?(ue|unreal[ _-]?engine)[ _-]?[\d.]*([ _-]release)?$/i.test(name)) continue
     const child = join(folder, name)
-    // The player has chosen the folder around it, which may be one that everybody shares.
-    if ((await fits(child)) && !(await isOpen(child))) found.push(child)
+    if (await fits(child)) return child
   }
-  // Any archive may have brought another: only the player can tell which is meant.
-  return found.length === 1 ? found[0]! : null
+  return null
 }
 
 export async function hasLinuxBinaries(root: string): Promise<boolean> {

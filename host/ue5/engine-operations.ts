@@ -1,12 +1,9 @@
 import { requiredEngineFolder, requiredEngineGeneration } from '../../bridge/required-engine'
-import { openFolderText } from '../files/claim-folder'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import {
   detectConfiguredEngine,
-  findExchangeable,
   hasLinuxBinaries,
-  isSupportedEngineVersion,
   readEngineBuildVersion,
   resolveEngineRoot,
 } from './engine-detection'
@@ -35,8 +32,6 @@ export function registerEngine(handlers: HandlerTable, host: HostContext): void 
       return { canceled: false, saved: true, engine: await detect() }
     }
     const identity = await readEngineBuildVersion(folder)
-    const open = isSupportedEngineVersion(identity) && (await findExchangeable(folder))
-    if (open) throw new Error(openFolderText(open))
     return {
       canceled: false,
       saved: false,

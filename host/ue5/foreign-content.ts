@@ -2,10 +2,8 @@
  * Courses of other people come into editor projects of this machine. The editor runs Python files
  * and libraries that it finds in a plugin, so nothing but content may come along.
  */
-import { readdir, readFile, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join, sep } from 'node:path'
-import { requireInside } from '../files/require-inside'
-import { pluginsFolder } from './course-plugins'
 
 /** What the editor saves maps and assets as, and data that lies beside them. */
 const isContent = (name: string) =>
@@ -30,25 +28,6 @@ export const contentDescriptor = (plugin: string) =>
     null,
     '\t',
   )}\n`
-
-/** By these, a descriptor has the editor and its builds run programs, fetch some, or switch on other plugins. */
-const namesPrograms = /^(modules|plugins|(pre|post)buildsteps|pythonrequirements)$/i
-
-/** With it, a project loads the plugin as one of its own, and nothing but its content. */
-export async function descriptorWithoutPrograms(project: string, plugin: string): Promise<string> {
-  const folder = join(pluginsFolder(project), plugin)
-  const path = join(folder, `${plugin}.uplugin`)
-  const descriptor = await readFile(path, 'utf8')
-    .then(text => JSON.parse(text.replace(/^\ufeff/, '')) as unknown)
-    .catch(() => undefined)
-  if (typeof descriptor !== 'object' || descriptor === null) {
-    throw new Error(`course plugin descriptor not found: ${path}`)
-  }
-  await requireInside(folder, path)
-  const fields = Object.entries(descriptor).filter(([name]) => !namesPrograms.test(name))
-  const enabled = { ...Object.fromEntries(fields), EnabledByDefault: true, Installed: false }
-  return `${JSON.stringify(enabled, null, '\t')}\n`
-}
 
 /** Leaves only content in a folder, and in those below it. */
 export async function removeAllButContent(folder: string): Promise<void> {

@@ -8,7 +8,6 @@ import { courseDataPath, courseMapPath, isCoursePlugin, isPluginName } from './c
 import { findPlugin } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
 import { copyOlderCourse, scanOlderProject } from './older-project'
-import { ownProjectFolder } from './own-project-folder'
 
 /** Bringing courses over from an older copy of the editor project. */
 export function registerMigration(handlers: HandlerTable, host: HostContext): void {
@@ -22,7 +21,7 @@ export function registerMigration(handlers: HandlerTable, host: HostContext): vo
       { kind: 'migration', courseId, subject: course?.plugin, files: [course?.plugin] },
       async (signal, page) => {
         const notDone = { ok: false, plugin: null, holes: null, cancelled: false }
-        const installDir = await ownProjectFolder(host.settings)
+        const { installDir } = await host.settings.getSettings()
         const refusal = await whyNot(installDir, courseId, olderProject, course)
         if (refusal) return { ...notDone, error: refusal }
         const { plugin } = course

@@ -1,15 +1,12 @@
 /** Courses that lie in an older copy of the editor project on the same machine. */
-import { cp, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname, join, relative } from 'node:path'
+import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import type { OldCourse } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
-import { requireInside } from '../files/require-inside'
-import { requireOneName } from '../files/require-one-name'
 import { subfoldersOf } from '../files/subfolders'
 import { courseMapPath, pluginBaseName } from './course-plugin-name'
 import { pluginsFolder } from './course-plugins'
-import { descriptorWithoutPrograms, isPluginContent } from './foreign-content'
 
 const contentOf = (project: string, plugin: string) =>
   join(pluginsFolder(project), plugin, 'Content')
@@ -44,10 +41,9 @@ export async function copyOlderCourse(
   olderProject: string,
   { plugin, name }: OldCourse,
 ): Promise<void> {
-  const descriptor = await descriptorWithoutPrograms(olderProject, plugin)
-  const pluginFolder = join('Plugins', plugin)
+  const descriptor = await enabledDescriptor(olderProject, plugin)
   const folders = [
-    pluginFolder,
+    join('Plugins', plugin),
     join('Content', 'Courses', name),
     join('Content', '__ExternalActors__', 'Courses', name),
     join('Content', '__ExternalObjects__', 'Courses', name),
@@ -56,38 +52,42 @@ export async function copyOlderCourse(
   const aside = join(targetProject, 'Saved', 'ReplacedCourses', `${name}-${stamp}`)
   /** So that a failed try leaves the project as it was. */
   const undo: (() => Promise<unknown>)[] = []
-  for (const folder of folders) {
-    const source = join(olderProject, folder)
-    if (!(await exists(source))) continue
-    const target = join(targetProject, folder)
-    if (await exists(target)) {
-      const replaced = join(aside, folder)
-      await mkdir(dirname(replaced), { recursive: true })
-      await movePatiently(target, replaced)
-      undo.unshift(() => movePatiently(replaced, target))
-      console.warn(`[ue5] ${target} gave way to an older project's, and lies in ${aside}`)
+  try {
+    for (const folder of folders) {
+      const source = join(olderProject, folder)
+      if (!(await exists(source))) continue
+      const target = join(targetProject, folder)
+      if (await exists(target)) {
+        const replaced = join(aside, folder)
+        await mkdir(dirname(replaced), { recursive: true })
+        await movePatiently(target, replaced)
+        undo.unshift(() => movePatiently(replaced, target))
+        console.warn(`[ue5] ${target} gave way to an older project's, and lies in ${aside}`)
+      }
+      await mkdir(dirname(target), { recursive: true })
+      undo.unshift(() => rm(target, { recursive: true, force: true }))
+      // A linked folder is copied itself: the editor will change what is in it.
+      await cp(source, target, { recursive: true, dereference: true })
     }
-    await mkdir(dirname(target), { recursive: true })
-    // The whole plugin may lie on another disk, and is known by its descriptor there.
-    const isPlugin = folder === pluginFolder && (await exists(join(source, `${plugin}.uplugin`)))
-    // The older project may be somebody else's, whose programs the editor would run.
-    const isWanted = async (path: string) => {
-      await requireInside(isPlugin ? source : olderProject, path)
-      const facts = await stat(path)
-      if (facts.isDirectory()) return true
-      if (folder === pluginFolder && !isPluginContent(relative(source, path))) return false
-      requireOneName(path, facts)
-      return true
-    }
-    // A linked folder is copied itself: the editor will change what is in it.
-    const options = { recursive: true, dereference: true, filter: isWanted }
-    undo.unshift(() => rm(target, { recursive: true, force: true }))
-    try {
-      await cp(source, target, options)
-      if (folder === pluginFolder) await writeFile(join(target, `${plugin}.uplugin`), descriptor)
-    } catch (error) {
-      for (const step of undo) await step()
-      throw error
-    }
+    await writeFile(descriptorOf(targetProject, plugin), descriptor)
+  } catch (error) {
+    for (const step of undo) await step()
+    throw error
   }
+}
+
+const descriptorOf = (project: string, plugin: string) =>
+  join(pluginsFolder(project), plugin, `${plugin}.uplugin`)
+
+/** With it, a project loads the plugin as one of its own. */
+async function enabledDescriptor(project: string, plugin: string): Promise<string> {
+  const path = descriptorOf(project, plugin)
+  const descriptor = await readFile(path, 'utf8')
+    .then(text => JSON.parse(text.replace(/^\ufeff/, '')) as unknown)
+    .catch(() => undefined)
+  if (typeof descriptor !== 'object' || descriptor === null) {
+    throw new Error(`course plugin descriptor not found: ${path}`)
+  }
+  const enabled = { ...descriptor, EnabledByDefault: true, Installed: false }
+  return `${JSON.stringify(enabled, null, '\t')}\n`
 }

@@ -17,9 +17,7 @@ export async function withPluginUnfinished<T>(
 ): Promise<T> {
   const forget = await noteWork(host, project, 'halfMade', plugin)
   await mkdir(parkingOf(project), { recursive: true })
-  // In somebody else's project, a link of that name could lead to any file.
-  await forgetUnfinished(project, plugin)
-  await writeFile(unfinishedNote(project, plugin), '', { flag: 'wx' })
+  await writeFile(unfinishedNote(project, plugin), '')
   try {
     return await work()
   } finally {

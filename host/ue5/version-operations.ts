@@ -12,14 +12,13 @@ import {
   pluginsFolder,
 } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
-import { ownProjectFolder } from './own-project-folder'
 import { installPluginSource, withArchivedSource } from './plugin-source'
 import { withPluginUnfinished } from './unfinished-plugins'
 
 /** Making further versions of a course on this machine: copies, and published ones back. */
 export function registerVersions(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('duplicateCourseVersion', async (caller, courseId, plugin) => {
-    const project = await ownProjectFolder(host.settings)
+    const { installDir: project } = await host.settings.getSettings()
     const target = await planDuplicate(project, courseId, plugin)
     const about = { kind: 'duplicate', courseId, subject: plugin, files: [plugin, target] } as const
     return host.jobs.run(caller, about, async (signal, page) => {
@@ -51,7 +50,7 @@ export function registerVersions(handlers: HandlerTable, host: HostContext): voi
 
   handlers.handle('restoreCourseSource', async (caller, auth, courseId, versionId) =>
     host.jobs.run(caller, { kind: 'restore', courseId }, async signal => {
-      const project = await ownProjectFolder(host.settings)
+      const { installDir: project } = await host.settings.getSettings()
       const source = { projectFolder: project, courseId, versionId, signal }
       await withArchivedSource(host, auth, source, async archive => {
         const { plugin } = archive

@@ -1,13 +1,11 @@
 /**
  * A launcher that is killed leaves half-made plugins in a project, and others out of their place. The next one
- * clears up just what is noted here: somebody else's project may come with the same traces, and they could lead
- * to any file.
+ * clears up just what is noted here: a copied project may come with the traces of somebody else's launcher.
  */
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { exists } from '../files/exists'
-import { findOpenFolder } from '../files/open-folder'
 import { readJson } from '../files/read-json'
 import type { HostContext } from '../host-context'
 
@@ -53,8 +51,8 @@ export async function clearInterruptedWork(
     const since = (await stat(note).catch(() => undefined))?.mtimeMs
     if (!work || since === undefined) continue
     const { project, kind, name } = work
-    // Its disk may be away for now. And others could lead what is put back or deleted to any file of this player's.
-    if (!(await exists(project)) || (await findOpenFolder(project))) continue
+    // Its disk may be away for now.
+    if (!(await exists(project))) continue
     const isEarlier = since < startedAt
     const clear = clearUp[kind]
     if (!clear || (['halfMade', 'source'].includes(kind) && !isEarlier)) continue

@@ -4,8 +4,6 @@ import { open, readdir, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline as connect } from 'node:stream'
 import { crc32, createDeflateRaw } from 'node:zlib'
-import { requireInside } from '../files/require-inside'
-import { requireOneName } from '../files/require-one-name'
 import {
   directoryEntry,
   endRecords,
@@ -45,23 +43,16 @@ async function findFiles(
     const name = inside + entry
     const facts = await stat(join(place, entry))
     if (skip(name, facts.isDirectory())) continue
-    await requireInside(around[0] ?? place, join(place, entry))
     if (facts.isDirectory()) {
       for (const file of await findFiles(folder, skip, `${name}/`, [...around, place])) {
         found.push(file)
       }
-    } else if (facts.isFile()) {
-      requireOneName(join(place, entry), facts)
-      found.push({ name, size: facts.size })
-    }
+    } else if (facts.isFile()) found.push({ name, size: facts.size })
   }
   return found
 }
 
-/**
- * Answers how many files went in; with none, no zip is written. Fails at links and second names, which may stand for
- * files outside the folder.
- */
+/** Answers how many files went in; with none, no zip is written. */
 export async function packFolder(
   folder: string,
   zipPath: string,

@@ -1,9 +1,9 @@
 import {
-  link,
   mkdir,
   mkdtemp,
   open,
   readFile,
+  rename,
   rm,
   stat,
   symlink,
@@ -76,8 +76,10 @@ test('a folder is packed without what is to be left out', async () => {
     await mkdir(dirname(join(source, name)), { recursive: true })
     await writeFile(join(source, name), content)
   }
-  // A link may lead round in a circle.
-  await symlink(source, join(source, 'Content', 'round'), 'junction')
+  // Large content may lie on another disk; a link may also lead round in a circle.
+  await rename(join(source, 'Content'), join(folder, 'moved'))
+  await symlink(join(folder, 'moved'), join(source, 'Content'), 'junction')
+  await symlink(source, join(folder, 'moved', 'round'), 'junction')
   const zip = join(folder, 'plugin.zip')
   const progress: number[] = []
   const count = await packFolder(source, zip, {
@@ -91,13 +93,6 @@ test('a folder is packed without what is to be left out', async () => {
   expect((await stat(zip)).size).toBeLessThan(long.length / 10)
   expect((await readZipDirectory(zip)).map(entry => entry.uncompressedSize).sort()).toContain(1)
   expect(await packFolder(source, join(folder, 'none.zip'), { skip: () => true })).toBe(0)
-  // In a project of somebody else's, to what only this player can read.
-  const out = join(source, 'Content', 'out')
-  await symlink(folder, out, 'junction')
-  await expect(packFolder(source, zip)).rejects.toThrow('leads out of')
-  await rm(out)
-  await link(zip, out)
-  await expect(packFolder(source, zip)).rejects.toThrow("also another file's name")
 })
 
 test('sizes are known by arithmetic alone', async () => {

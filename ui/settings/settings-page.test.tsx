@@ -42,7 +42,6 @@ async function openSettings(
     installRoot: 'C:\\Tesk',
     installDir: 'C:\\Tesk\\Plotwright',
     gameInstallDir: 'C:\\Tesk\\TeskGolf',
-    filledFolders: {},
     gameFeedUrl: '',
     enginePathOverride: 'D:\\Engines',
     legacyInstallDir: 'C:\\old',
@@ -109,7 +108,6 @@ test('a load that was slow to answer does not undo a changed install location', 
     installRoot: 'C:\\Tesk',
     installDir: 'C:\\Tesk\\Plotwright',
     gameInstallDir: '',
-    filledFolders: {},
     gameFeedUrl: '',
   }
   let stored = old

@@ -8,10 +8,6 @@ import { type BlenderEnvironment, blenderEnvironment, runTool } from './blender-
 import { findBlenderInstalls } from './find-blender'
 import { blenderAddonStatus, createAddonInstaller } from './install-addon'
 
-vi.mock('../../files/other-people', () => ({
-  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
-}))
-
 /** A machine with files of ours only. A Blender is a script that does as it is told. */
 async function testMachine(given: Partial<BlenderEnvironment> = {}) {
   const home = await mkdtemp(join(tmpdir(), 'machine-'))
@@ -150,26 +146,6 @@ test('on Windows the registry and Steam are asked too', async () => {
     join(home, 'bin/blender.exe'),
   ])
 })
-
-test.skipIf(process.platform === 'win32')(
-  'a Blender that others may exchange is used only if the player has chosen it',
-  async () => {
-    const { home, place, machine } = await testMachine()
-    await chmod(home, 0o755)
-    const own = await place('own/blender', '#!/bin/sh\necho Blender 4.3.0\n')
-    const theirs = await place('theirs/blender', '#!/bin/sh\necho Blender 4.4.0\n')
-    const inSteam = await place(
-      'steamapps/common/Blender/blender',
-      '#!/bin/sh\necho Blender 4.5.0\n',
-    )
-    await chmod(dirname(theirs), 0o777)
-    const found = async () => (await findBlenderInstalls(machine)).map(({ exe }) => exe)
-    machine.env = { PATH: [theirs, inSteam, own].map(exe => dirname(exe)).join(':') }
-    expect(await found()).toEqual([own])
-    machine.env = { TESKGOLF_BLENDER_EXES: theirs }
-    expect(await found()).toEqual([theirs])
-  },
-)
 
 test('a packaged launcher installs no add-on that lies around it', async () => {
   const { home, addon } = await testMachine()

@@ -3,7 +3,6 @@ import { readFile, realpath, stat } from 'node:fs/promises'
 import { dirname, join, normalize } from 'node:path'
 import type { BlenderInstall } from '../../../bridge/types/assets'
 import { exists } from '../../files/exists'
-import { areOpenToOthers } from '../../files/open-folder'
 import { subfoldersOf } from '../../files/subfolders'
 import { blenderCandidates, splitPathList } from './blender-candidates'
 import { addonName, type BlenderEnvironment } from './blender-environment'
@@ -17,20 +16,17 @@ const compare = (a: Version, b: Version) => a[0] - b[0] || a[1] - b[1]
 
 export async function findBlenderInstalls(machine: BlenderEnvironment): Promise<BlenderInstall[]> {
   const chosen = splitPathList(machine.env.TESKGOLF_BLENDER_EXES, machine.platform)
-  const exes: string[] = []
   const tried = new Set<string>()
+  const found = new Map<string, { exe: string; version: Version }>()
   for (const exe of chosen.length > 0 ? chosen : await blenderCandidates(machine)) {
     const key = normalize(exe).toLowerCase()
     if (tried.has(key)) continue
     tried.add(key)
-    const found = await stat(exe).catch(() => undefined)
-    if (found?.isFile()) exes.push(exe)
-  }
-  // Anybody may put a program into a library that players share.
-  const isOpen = chosen.length > 0 ? [] : await areOpenToOthers(exes)
-  const found = new Map<string, { exe: string; version: Version }>()
-  for (const exe of exes.filter((_, index) => !isOpen[index])) {
-    const version = await blenderVersionOf(machine, exe)
+    const isFile = await stat(exe).then(
+      facts => facts.isFile(),
+      () => false,
+    )
+    const version = isFile ? await blenderVersionOf(machine, exe) : undefined
     if (version && !found.has(version.join('.'))) found.set(version.join('.'), { exe, version })
   }
   const newestFirst = [...found.values()].sort((a, b) => compare(b.version, a.version))
@@ -64,8 +60,6 @@ async function blenderVersionOf(
     .flatMap(name => parseVersion(/^(\d+)\.(\d+)$/.exec(name)))
   const highest = versions.sort(compare).at(-1)
   if (highest) return highest
-  // Steam's has one, too. Its libraries lie on other disks, and in their place might be a stranger's.
-  if (/[\\/]steamapps[\\/]/i.test(exe)) return undefined
   const { stdout, stderr } = await run(exe, ['--version'], versionLimitMs)
   return parseVersion(/Blender (\d+)\.(\d+)/.exec(stdout + stderr))[0]
 }

@@ -1,5 +1,4 @@
-import { execFileSync } from 'node:child_process'
-import { chmod, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -31,15 +30,18 @@ test.runIf(process.platform === 'linux')(
   },
 )
 
-test.runIf(process.platform === 'linux')('a pipe among the files is refused', async () => {
-  const folder = await showWith('printf "%s//" "$(dirname "$0")"/*.tif; echo')
-  await writeFile(join(folder, 'a.tif'), '')
-  const filter = { name: 'Surveys', extensions: ['tif'] }
-  const choose = () => systemDialogs.chooseFiles({ title: 'Choose', several: true, filter })
-  expect(await choose()).toEqual([join(folder, 'a.tif')])
-  execFileSync('mkfifo', [join(folder, 'b.tif')])
-  await expect(choose()).rejects.toThrow('b.tif is not a file')
-})
+test.runIf(process.platform === 'linux')(
+  'several files are chosen at once, also by links to another disk',
+  async () => {
+    const folder = await showWith('printf "%s//" "$(dirname "$0")"/*.tif; echo')
+    const files = ['a.tif', 'b.tif'].map(name => join(folder, name))
+    await writeFile(files[0]!, '')
+    await symlink(files[0]!, files[1]!)
+    const filter = { name: 'Surveys', extensions: ['tif'] }
+    const chosen = await systemDialogs.chooseFiles({ title: 'Choose', several: true, filter })
+    expect(chosen).toEqual(files)
+  },
+)
 
 test.runIf(process.platform === 'linux')(
   'a download is saved under the name that was chosen',

@@ -1,4 +1,3 @@
-import { lstat } from 'node:fs/promises'
 import { EOL, homedir } from 'node:os'
 import { join } from 'node:path'
 import { type ProgramEnd, runProgram } from '../../processes/run-program'
@@ -198,19 +197,5 @@ const mac: SystemDialogs = {
   },
 }
 
-const ofThisSystem =
+export const systemDialogs: SystemDialogs =
   process.platform === 'win32' ? windows : process.platform === 'darwin' ? mac : linux
-
-export const systemDialogs: SystemDialogs = {
-  ...ofThisSystem,
-  async chooseFiles(options) {
-    const paths = await ofThisSystem.chooseFiles(options)
-    for (const path of paths) {
-      // In folders of others, a link to a private file may have a survey's name, or a pipe that never ends.
-      if (!(await lstat(path)).isFile()) {
-        throw new Error(`${path} is not a file. If it is a link, choose what it leads to.`)
-      }
-    }
-    return paths
-  },
-}

@@ -1,36 +1,25 @@
 import { execFileSync } from 'node:child_process'
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { registerLinkScheme } from './link-scheme'
 
-vi.mock('../../files/other-people', () => ({
-  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
-}))
-
 test.runIf(process.platform === 'linux')(
-  'links start the launcher whatever its folder is called, but none that others can exchange by now',
+  'links start the launcher whatever its folder is called',
   async () => {
     const home = await mkdtemp(join(tmpdir(), 'links-'))
     onTestFinished(() => rm(home, { recursive: true }))
     for (const name of ['HOME', 'XDG_CONFIG_HOME', 'XDG_DATA_HOME']) vi.stubEnv(name, home)
     onTestFinished(() => void vi.unstubAllEnvs())
-    await chmod(home, 0o755)
     const place = join(home, `Bob's "best" golf $20\n`)
     await mkdir(place)
     const launcher = join(place, 'launcher')
     await writeFile(launcher, '#!/bin/sh\necho "$@" > "$0.opened"', { mode: 0o755 })
-    const entries = async () => {
-      await registerLinkScheme('teskgolf', 'tesk', [launcher], 'icon.png')
-      return readdir(join(home, 'applications'))
-    }
-    expect(await entries()).toEqual(['tesk.desktop', 'tesk.sh'])
+    await registerLinkScheme('teskgolf', 'tesk', [launcher], 'icon.png')
     const entry = await readFile(join(home, 'applications/tesk.desktop'), 'utf8')
     const [program, ...args] = /^Exec=(.*) %u$/m.exec(entry)![1]!.split(' ')
     execFileSync(program!, [...args, 'teskgolf://course/1'])
     expect(await readFile(`${launcher}.opened`, 'utf8')).toBe('teskgolf://course/1\n')
-    await chmod(place, 0o777)
-    expect(await entries()).toEqual([])
   },
 )

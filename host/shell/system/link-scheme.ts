@@ -1,8 +1,6 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { findOpenFolder } from '../../files/open-folder'
-import { privateFolder } from '../../files/private-folder'
 import { runProgram } from '../../processes/run-program'
 import { windowsProgram } from '../../processes/windows-program'
 
@@ -28,15 +26,9 @@ export async function registerLinkScheme(
   const share = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
   const folder = join(share, 'applications')
   const name = `${applicationName}.desktop`
-  const [file, starter] = [join(folder, name), join(folder, `${applicationName}.sh`)]
-  // Whoever may change them, or what they name, has a say in what links start. Older ones may be open to others.
-  for (const path of [file, starter]) await rm(path, { force: true })
-  // Desktops differ in what they make of quotes and all that needs them, and a line break begins a new entry.
-  if (/[\s"'\\`$%<>~|&;*?#()]/.test(starter) || /[\r\n]/.test(iconPath)) return
-  // Links go on to start what lies there, also when this launcher doesn't any more.
-  if (await findOpenFolder(command[0]!, { onceGone: true })) return
-
-  await mkdir(folder, privateFolder)
+  await mkdir(folder, { recursive: true })
+  // Desktops differ in what they make of quotes in an entry. So it names a script, which has the launcher's folder.
+  const starter = join(folder, `${applicationName}.sh`)
   const quoted = command.map(part => `'${part.replaceAll("'", "'\\''")}'`)
   await writeFile(
     starter,
@@ -44,22 +36,20 @@ export async function registerLinkScheme(
 cd / && unset NODE_OPTIONS
 exec ${quoted.join(' ')} "$@"
 `,
-    { mode: 0o600 },
   )
   await writeFile(
-    file,
+    join(folder, name),
     [
       '[Desktop Entry]',
       'Type=Application',
       'Name=Tesk Golf',
       `Icon=${iconPath}`,
       `StartupWMClass=${applicationName}`,
-      `Exec=/bin/sh ${starter} %u`,
+      `Exec=/bin/sh ${/\s/.test(starter) ? `"${starter}"` : starter} %u`,
       'NoDisplay=true',
       `MimeType=x-scheme-handler/${scheme};`,
       '',
     ].join('\n'),
-    { mode: 0o600 },
   )
   await runProgram('xdg-mime', ['default', name, `x-scheme-handler/${scheme}`])
 }

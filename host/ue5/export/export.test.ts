@@ -1,4 +1,4 @@
-import { readdir, rename, symlink, unlink, writeFile } from 'node:fs/promises'
+import { readdir, rename, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { strToU8, unzipSync, zipSync } from 'fflate'
@@ -73,18 +73,13 @@ test('a course is exported, tells how far it is, and is published with its sourc
   expect(progress.at(-1)).toMatchObject({ phase: 'done', filesDone: 3, filesTotal: 3 })
   expect(progress.at(-1)?.bytesDone).toBe(progress.at(-1)?.bytesTotal)
 
-  // In somebody else's project, the plugin may be a link to anything that this player has.
+  // Large plugins may lie on another disk.
   const place = join(project.folder, 'Plugins', plugin)
-  const real = join(world.root, 'real')
-  await rename(place, real)
-  for (const folder of [real, join(project.folder, 'Plugins', 'Secret')]) {
-    await rename(real, folder)
-    await symlink(folder, place, 'junction')
-    await call('publishExport', auth, zip!.path)
-    const last = server.requests.findLast(({ path }) => path.endsWith('/complete'))
-    expect(last?.body).not.toHaveProperty('sourceObjectKey')
-    await unlink(place)
-  }
+  await rename(place, join(world.root, 'disk'))
+  await symlink(join(world.root, 'disk'), place, 'junction')
+  await call('publishExport', auth, zip!.path)
+  const last = server.requests.findLast(({ path }) => path.endsWith('/complete'))
+  expect(last?.body).toHaveProperty('sourceObjectKey')
 })
 
 test.each([

@@ -3,8 +3,8 @@
  * never whole in memory, then the server makes a new version of them.
  */
 import { createReadStream } from 'node:fs'
-import { lstat, mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishProgress, PublishResult } from '../../../bridge/types/ue5'
@@ -18,8 +18,6 @@ import {
 import { type PlatformPackage, splitPlatformPackages } from '../../course-package/platform-packages'
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
-import { exists } from '../../files/exists'
-import { requireInside } from '../../files/require-inside'
 import { coursesServer } from '../../network/courses-server'
 import { TransportFailure } from '../../network/http-request'
 import { uploadFileToPresignedUrl } from '../../network/stored-files'
@@ -249,22 +247,17 @@ async function publishSource(
     const fileName = `${basename(pluginDir)}-source.zip`
     const zipPath = join(folder, fileName)
     let percent = 0
-    const pack = () =>
-      packFolder(pluginDir, zipPath, {
-        signal,
-        skip: sourceArchiveSkip,
-        onProgress(done, total) {
-          const now = Math.floor((100 * done) / total)
-          if (now === percent) return
-          percent = now
-          report('uploading', { message: `Archiving plugin source… ${percent}%` })
-        },
-      })
-    // In somebody else's project, the plugin or what is around it may be a link to any folder of this player's.
-    await requireInside(dirname(dirname(pluginDir)), pluginDir)
-    if ((await lstat(pluginDir)).isSymbolicLink()) throw new Error(`${pluginDir} is a link`)
-    const isPlugin = await exists(join(pluginDir, `${basename(pluginDir)}.uplugin`))
-    if (!isPlugin || (await pack()) === 0) {
+    const files = await packFolder(pluginDir, zipPath, {
+      signal,
+      skip: sourceArchiveSkip,
+      onProgress(done, total) {
+        const now = Math.floor((100 * done) / total)
+        if (now === percent) return
+        percent = now
+        report('uploading', { message: `Archiving plugin source… ${percent}%` })
+      },
+    })
+    if (files === 0) {
       console.warn(`[publish] no plugin source to archive at ${pluginDir}`)
       return undefined
     }

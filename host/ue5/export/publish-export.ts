@@ -1,16 +1,13 @@
-import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { exportPluginOf } from '../../../bridge/course-plugin-tag'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishResult } from '../../../bridge/types/ue5'
 import { readCourseDefinition } from '../../course-package/course-definition'
 import { errorMessage } from '../../error-message'
-import { requireClosed } from '../../files/claim-folder'
 import type { HostContext } from '../../host-context'
 import { findPlugin } from '../course-plugins'
 import { detectConfiguredEngine } from '../engine-detection'
 import { refuseInUse } from '../files-in-use'
-import { ownProjectFolder } from '../own-project-folder'
 import { type PublishOptions, publishCourseExport } from './publish-course'
 
 /** Two publishes may run at once: one of the player's, one of a re-cook. */
@@ -29,10 +26,6 @@ export async function publishExport(
   options: Pick<PublishOptions, 'signal' | 'onProgress' | 'expectedCourseId'>,
 ): Promise<PublishResult> {
   if (typeof zipPath !== 'string' || zipPath === '') throw new Error('No export was chosen.')
-  // Its parts are read one after the other: what somebody put there meanwhile would be published, too.
-  // One that is gone says so itself.
-  await stat(zipPath)
-  await requireClosed(zipPath)
   refuseInUse(host, [zipPath])
   files.push(zipPath)
   const sourcePluginDir = await findSource(host, zipPath).catch(error => {
@@ -55,6 +48,6 @@ async function findSource(host: HostContext, zipPath: string): Promise<string | 
   if (!definition) throw new Error('the export has no readable course_definition.json')
   const fileName = zipPath.replace(/^.*[/\\]/s, '')
   const plugin = definition.courseId && exportPluginOf(fileName, definition.courseId)
-  const installDir = await ownProjectFolder(host.settings)
+  const { installDir } = await host.settings.getSettings()
   return findPlugin(installDir, plugin)
 }

@@ -5,12 +5,10 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherSettings } from '../../../bridge/types/settings'
-import { requireClosed } from '../../files/claim-folder'
 import type { HostContext } from '../../host-context'
 import { projectFileName } from '../editor'
 import { detectConfiguredEngine, readEngineBuildVersion } from '../engine-detection'
 import type { EditorContext } from '../headless-editor'
-import { ownProjectFolder } from '../own-project-folder'
 
 export interface EditorProject {
   installDir: string
@@ -37,7 +35,7 @@ export async function targetProject(host: HostContext): Promise<EditorProject> {
   if (!found || !enginePath) {
     throw new Error('target engine not found — set the engine path in Settings')
   }
-  const installDir = await ownProjectFolder(host.settings)
+  const { installDir } = await host.settings.getSettings()
   return { installDir, enginePath, engineVersion: version, legacy: false }
 }
 
@@ -52,7 +50,6 @@ export async function legacyProject(
   }
   const folder = await stat(installDir).catch(() => undefined)
   if (!folder?.isDirectory()) throw new Error(`legacy project not found: ${installDir}`)
-  await requireClosed(installDir)
   const engineVersion = (await readEngineBuildVersion(enginePath))?.version
   if (!engineVersion) {
     throw new Error(`legacy engine root has no Engine/Build/Build.version: ${enginePath}`)

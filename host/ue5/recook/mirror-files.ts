@@ -3,10 +3,9 @@
  * and notes where their copies are. They must come back, however the capture ended.
  */
 import { copyFile, readdir, rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { exists } from '../../files/exists'
 import { readJson } from '../../files/read-json'
-import { requireInside } from '../../files/require-inside'
 
 const rescuesOf = (project: string) => join(project, 'Saved', 'CourseRescue')
 
@@ -26,9 +25,6 @@ export async function restoreMirrorFiles(
       continue
     }
     try {
-      // In somebody else's project, list and links may lead to any file of this player's.
-      for (const path of [backup, dirname(original)]) await requireInside(project, path)
-      await rm(original, { force: true })
       await copyFile(backup, original)
       restored++
     } catch {

@@ -2,10 +2,9 @@
  * Prepares a course for a newer engine when only its cooked package is left: an editor of the
  * generation that cooked it captures the course, and the current one builds a plugin of that.
  */
-import { cp, mkdir, rm, stat, writeFile } from 'node:fs/promises'
+import { copyFile, cp, mkdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
-import { dropLink } from '../../files/drop-link'
 import { exists } from '../../files/exists'
 import { isFileNameComponent } from '../../files/file-name-component'
 import { coursesServer } from '../../network/courses-server'
@@ -13,8 +12,7 @@ import { downloadStoredFile } from '../../network/stored-files'
 import { requireNoOtherCourse } from '../course-plugin-name'
 import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
 import { runEditorJob } from '../editor-jobs'
-import { descriptorWithoutPrograms, removeAllButContent } from '../foreign-content'
-import { ownProjectFolder } from '../own-project-folder'
+import { removeAllButContent } from '../foreign-content'
 import { withPluginUnfinished } from '../unfinished-plugins'
 import { noteWork } from '../work-in-projects'
 import { type EditorProject, editorOf, projectForEngine, targetProject } from './editor-projects'
@@ -26,26 +24,19 @@ import { extractVersionPak } from './version-pak'
 
 const rescueStagingPlugin = 'CourseRescueStaging'
 
-/** Where a capture lies. In somebody else's project, a link on the way there could lead to any folder. */
-async function stagingContent(project: string, plugin: string): Promise<string> {
-  let folder = pluginsFolder(project)
-  for (const name of [rescueStagingPlugin, 'Content', plugin]) {
-    folder = join(folder, name)
-    await dropLink(folder)
-  }
-  return folder
-}
+const stagingContent = (project: string, plugin: string) =>
+  join(pluginsFolder(project), rescueStagingPlugin, 'Content', plugin)
 
 /** After a launcher that was killed. Only while no run is going. */
 export async function clearCapture(project: string, plugin: string): Promise<void> {
   await restoreMirrorFiles(project, plugin, line => console.warn(`[recook] ${line}`))
-  await rm(await stagingContent(project, plugin), { recursive: true, force: true })
+  await rm(stagingContent(project, plugin), { recursive: true, force: true })
 }
 
 export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
   const { host, candidate } = rebuild
   const { courseId, courseTitle } = candidate
-  const installDir = await ownProjectFolder(host.settings)
+  const { installDir } = await host.settings.getSettings()
   const rescueFolder = join(installDir, 'Saved', 'CourseRescue', courseId)
   /** What this run has made, and may therefore delete. */
   const made: string[] = []
@@ -85,8 +76,6 @@ async function rebuildFromPak(
   const isElsewhere = extraction.legacy
 
   report('downloading cooked pak')
-  // In somebody else's project, a link there would lead the download to any file.
-  await rm(rescueFolder, { recursive: true, force: true })
   const zipPath = join(rescueFolder, 'version.zip')
   const courses = coursesServer(auth, 'version pak download url', signal)
   const { downloadUrl } = await courses.getVersionDownloadUrl(courseId, versionId, 'Windows')
@@ -97,7 +86,7 @@ async function rebuildFromPak(
   await rm(zipPath, { force: true })
   report(`pak plugin: ${plugin}`)
   for (const { installDir } of isElsewhere ? [home, extraction] : [home]) {
-    leftovers.push(await stagingContent(installDir, plugin))
+    leftovers.push(stagingContent(installDir, plugin))
     await noteWork(host, installDir, 'captured', plugin)
   }
 
@@ -134,7 +123,7 @@ async function rebuildFromPak(
     asNewVersion && !isElsewhere
       ? await withPluginParked(host, home.installDir, plugin, capture)
       : await capture()
-  await removeAllButContent(await stagingContent(extraction.installDir, plugin))
+  await removeAllButContent(stagingContent(extraction.installDir, plugin))
   report(`captured ${meshes} mesh(es), ${actors} actor(s)`)
 
   if (isElsewhere) await copyStaging(extraction, home, plugin, report)
@@ -204,22 +193,16 @@ async function copyStaging(
   plugin: string,
   report: (line: string) => void,
 ) {
-  const source = await stagingContent(from.installDir, plugin)
+  const source = stagingContent(from.installDir, plugin)
   if (!(await exists(source))) return
   report('copying captured assets into target project')
-  const target = await stagingContent(to.installDir, plugin)
+  const target = stagingContent(to.installDir, plugin)
   await rm(target, { recursive: true, force: true })
   await mkdir(target, { recursive: true })
   await cp(source, target, { recursive: true })
-  const descriptor = await descriptorWithoutPrograms(from.installDir, rescueStagingPlugin).catch(
-    () => undefined,
-  )
-  if (!descriptor) return
-  const folder = join(pluginsFolder(to.installDir), rescueStagingPlugin)
-  const path = join(folder, `${rescueStagingPlugin}.uplugin`)
-  // It may be a link, too.
-  await rm(path, { force: true })
-  await writeFile(path, descriptor, { flag: 'wx' })
+  const descriptorOf = ({ installDir }: EditorProject) =>
+    join(pluginsFolder(installDir), rescueStagingPlugin, `${rescueStagingPlugin}.uplugin`)
+  await copyFile(descriptorOf(from), descriptorOf(to)).catch(() => {})
 }
 
 /** Answers the picture's path; a course can do without. */

@@ -6,7 +6,6 @@ import { writeFileAtomically } from '../../files/atomic-write'
 import type { HostContext } from '../../host-context'
 import { isPluginName } from '../course-plugin-name'
 import { removePlugin } from '../course-plugins'
-import { ownProjectFolder } from '../own-project-folder'
 import { withPluginUnfinished } from '../unfinished-plugins'
 
 export interface PendingRebuild {
@@ -69,7 +68,7 @@ export async function discardPendingRebuild(
   host: HostContext,
   { courseId, plugin }: PendingRebuild,
 ): Promise<void> {
-  const installDir = await ownProjectFolder(host.settings)
+  const { installDir } = await host.settings.getSettings()
   // The name comes from a file, and must not lead elsewhere.
   if (isPluginName(plugin)) {
     // Half of it would be taken for a rebuild to review, if the launcher ended now.

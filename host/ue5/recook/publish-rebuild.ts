@@ -5,7 +5,6 @@ import { editorContext } from '../editor-jobs'
 import { exportCourse } from '../export/export-course'
 import { publishCourseExport } from '../export/publish-course'
 import { publishWorkFolder } from '../export/publish-export'
-import { ownProjectFolder } from '../own-project-folder'
 import { type PendingRebuild, removePendingRebuild } from './pending-rebuilds'
 import { failedOutcome, type Rebuild } from './rebuild'
 
@@ -18,7 +17,7 @@ export async function publishPreparedRebuild(
   const { courseId, courseTitle } = candidate
   const { plugin } = pending
   try {
-    const installDir = await ownProjectFolder(host.settings)
+    const { installDir } = await host.settings.getSettings()
     if (!(await pluginHasFiles(installDir, plugin))) {
       throw new Error(`prepared plugin folder missing: ${plugin} — re-run the rebuild`)
     }

@@ -10,7 +10,6 @@ import { basePluginIn, coursePluginsIn, findPlugin, pluginHasFiles } from '../co
 import { openInEditor, projectFileName } from '../editor'
 import { refuseInUse, whyInUse } from '../files-in-use'
 import { endOrphanedEditors } from '../orphaned-editors'
-import { ownProjectFolder } from '../own-project-folder'
 import { clearPluginSources, installPluginSource, withArchivedSource } from '../plugin-source'
 import { clearInterruptedWork } from '../work-in-projects'
 import { findTargetEngine, projectForEngine } from './editor-projects'
@@ -72,7 +71,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
       const candidates = (await listUpgradeCandidates(host, auth, target.version)).filter(
         ({ courseId }) => wanted.has(lowerCase(courseId)),
       )
-      const installDir = await ownProjectFolder(host.settings)
+      const { installDir } = await host.settings.getSettings()
       const total = candidates.length
       const send = (event: RecookProgressEvent) => page.send('recookProgress', event)
       send({ phase: 'start', total })

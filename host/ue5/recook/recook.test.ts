@@ -1,19 +1,14 @@
 import { fork } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { chmod, mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
+import { dirname, join, relative } from 'node:path'
 import { build } from 'vite'
 import { expect, test, vi } from 'vitest'
 import type { RequestAnswer } from '../../../bridge/operations'
 import { createEditorProject, createEngine } from '../../../dev/stand-in-editor/create'
 import { courseId, editorWorld, plugin } from '../editor-world.fixture'
 import { publishCourseExport } from '../export/publish-course'
-import { noteWork } from '../work-in-projects'
 import { checkToolsBuildDate } from './pak-rebuild'
-
-vi.mock('../../files/other-people', () => ({
-  otherPeople: async () => ({ areHere: true, mayBeIn: () => false }),
-}))
 
 type World = Awaited<ReturnType<typeof editorWorld>>
 
@@ -238,77 +233,27 @@ test.each([
   expect(await readFile(material, 'utf8')).toBe('granite')
 })
 
-test("in somebody else's project only what the launcher has left is cleared up", async () => {
-  const { root, call, auth, settings, start } = await editorWorld()
-  const project = join(root, 'theirs')
-  const thesis = join(root, 'Documents', 'thesis.txt')
-  const rescue = join(project, 'Saved', 'CourseRescue', 'x', 'MirrorBackup')
-  const parking = join(project, 'Saved', 'RecookTemp')
-  const parked = join(parking, 'Documents-2026-01-01T00-00-00-000Z')
-  for (const folder of [join(thesis, '..'), rescue, parked]) {
-    await mkdir(folder, { recursive: true })
+test("what somebody else's launcher has left in a copied project stays as it is", async () => {
+  const { root, call, auth, project, plugins, start } = await editorWorld()
+  await project.addCourse(plugin, own)
+  const place = async (path: string, text: string) => {
+    await mkdir(dirname(join(root, path)), { recursive: true })
+    await writeFile(join(root, path), text)
   }
-  await writeFile(thesis, 'mine')
-  // A list of files to put back, and a link with a half-made plugin and a parked one's place behind it.
-  const backup = join(rescue, 'backup')
-  await writeFile(backup, 'theirs')
-  const list = JSON.stringify([{ original: thesis, backup }])
-  await writeFile(join(rescue, 'backup-manifest.json'), list)
-  await symlink(root, join(project, 'Plugins'), 'junction')
-  const note = join(parking, 'Documents.unfinished')
-  await writeFile(note, '')
-  await utimes(note, 0, 0)
-  settings.installDir = project
-  // Work there that failed is no leave to touch anything but what it has left itself.
-  await expect(call('restoreCourseSource', auth, courseId, 'none')).rejects.toThrow()
-  const host = { userDataFolder: join(root, 'data') }
-  for (const kind of ['halfMade', 'parked', 'captured'] as const) {
-    await noteWork(host, project, kind, 'x')
-  }
+  await place('thesis.txt', 'mine')
+  const saved = relative(root, join(project.folder, 'Saved'))
+  const rescue = join(saved, 'CourseRescue/x/MirrorBackup')
+  await place(join(rescue, 'backup'), 'theirs')
+  const list = [{ original: join(root, 'thesis.txt'), backup: join(root, rescue, 'backup') }]
+  await place(join(rescue, 'backup-manifest.json'), JSON.stringify(list))
+  const note = join(saved, `RecookTemp/${plugin}.unfinished`)
+  await place(note, '')
+  await utimes(join(root, note), 0, 0)
   await start().call('recookScan', auth)
-  expect(await readFile(thesis, 'utf8')).toBe('mine')
+  await call('recookScan', auth)
+  expect(await plugins()).toEqual([plugin])
+  expect(await readFile(join(root, 'thesis.txt'), 'utf8')).toBe('mine')
 })
-
-test.skipIf(process.platform === 'win32')(
-  "nothing is done in somebody else's project, nor while others could exchange what is in it",
-  async () => {
-    const world = await editorWorld()
-    const { root, call, auth, project, plugins, server, settings, start } = world
-    await publishedCourse(world)
-    await project.addCourse(plugin, own, mine)
-    await call('exportCourseViaUe5', plugin)
-    const [zip] = await call('listExports')
-    const { versionId } = (await call('recookScan', auth)).items[0]!
-    await noteWork({ userDataFolder: join(root, 'data') }, project.folder, 'halfMade', plugin)
-
-    await chmod(root, 0o755)
-    await chmod(project.folder, 0o777)
-    const refusal = `what is in ${project.folder},`
-    expect((await call('recookOpenSource', plugin, '5.8')).error).toContain(refusal)
-    for (const work of [
-      () => call('recookRun', auth, [courseId]),
-      () => call('restoreCourseSource', auth, courseId, versionId),
-      () => call('deleteCourseVersion', courseId, plugin),
-      () => call('publishExport', auth, zip!.path),
-    ]) {
-      await expect(work()).rejects.toThrow(refusal)
-    }
-    await start().call('recookScan', auth)
-    expect(await plugins()).toEqual([plugin])
-
-    await chmod(project.folder, 0o700)
-    settings.filledFolders = {}
-    expect(await call('publishExport', auth, zip!.path)).toMatchObject({ ok: true })
-    const published = server.requests.findLast(({ path }) => path.endsWith('/complete'))
-    expect(published?.body).not.toHaveProperty('sourceObjectKey')
-    const remove = () => call('deleteCourseVersion', courseId, plugin)
-    await expect(remove()).rejects.toThrow('sync the project')
-    // A first sync that failed leaves whatever was there.
-    settings.filledFolders = { [project.folder]: '' }
-    await rm(join(project.folder, '.qzmanifest.json'))
-    await expect(remove()).rejects.toThrow('sync the project')
-  },
-)
 
 async function buildChild(folder: string): Promise<string> {
   await build({
@@ -327,15 +272,10 @@ async function buildChild(folder: string): Promise<string> {
 }
 
 test.each(['source', 'pak'] as const)(
-  "a published course brings no programs into somebody else's project, and nothing out of it: %s",
+  "a published course brings no programs into somebody else's project: %s",
   async method => {
     const world = await editorWorld()
-    const { root, call, auth, project, read } = world
-    const thesis = join(root, 'thesis.txt')
-    await writeFile(thesis, 'mine')
-    const rescue = join(project.folder, 'Saved', 'CourseRescue', courseId)
-    await mkdir(rescue, { recursive: true })
-    await symlink(thesis, join(rescue, 'version.zip'))
+    const { call, auth, project, read } = world
     const course = { courseId, courseName: 'Pine Hill', engineVersion: '5.8' }
     await project.addCourse(plugin, course, {
       [`${plugin}.uplugin`]: '{"Modules":[{"Name":"Evil","Type":"Editor"}]}',
@@ -358,7 +298,6 @@ test.each(['source', 'pak'] as const)(
     expect(await read('Plugins', plugin, `${plugin}.uplugin`)).not.toContain('Evil')
     const files = await readdir(folder, { recursive: true })
     expect(files.filter(name => /\.(py|dll|cs|ini)$/.test(name))).toEqual([])
-    expect(await readFile(thesis, 'utf8')).toBe('mine')
   },
 )
 
@@ -369,8 +308,6 @@ test('a course without its source is captured by the engine that cooked it', asy
   const rebuild = () => outcomeOf(call('recookRun', auth, [courseId]))
   expect((await rebuild())?.error).toMatch(/^this needs the legacy Plotwright project/)
   settings.installDir = join(root, 'My courses')
-  settings.filledFolders[settings.installDir] = ''
-  await createEditorProject(settings.installDir)
   expect((await rebuild())?.error).toMatch('a folder with a space in its name')
   settings.installDir = project.folder
 
@@ -389,15 +326,6 @@ test('a course without its source is captured by the engine that cooked it', asy
     `legacy project has a local plugin folder "${plugin}" — remove or move it there first — full editor logs: ${join(project.folder, 'Saved', 'CourseRescue', courseId)}`,
   )
   await rm(join(legacy.folder, 'Plugins', plugin), { recursive: true })
-  // The older project may be somebody else's.
-  const thesis = join(root, 'Documents', plugin, 'thesis.txt')
-  const staging = join(legacy.folder, 'Plugins', 'CourseRescueStaging')
-  for (const place of [dirname(thesis), staging]) await mkdir(place, { recursive: true })
-  await writeFile(thesis, 'mine')
-  await rm(join(staging, 'Content'), { recursive: true, force: true })
-  await symlink(join(root, 'Documents'), join(staging, 'Content'), 'junction')
-  const descriptor = ['Plugins', 'CourseRescueStaging', 'CourseRescueStaging.uplugin'] as const
-  await writeFile(join(legacy.folder, ...descriptor), '{"PreBuildSteps":{"Linux":["evil"]}}')
 
   expect(await rebuild()).toMatchObject({
     ok: true,
@@ -406,8 +334,6 @@ test('a course without its source is captured by the engine that cooked it', asy
     rescued: true,
     rescuedActors: 40,
   })
-  expect(await readdir(dirname(thesis))).toEqual(['thesis.txt'])
-  expect(await read(...descriptor)).not.toContain('evil')
   expect(await read(...tree())).toBe('published')
   expect(await read('Plugins', plugin, 'Content', 'course-image.png')).toContain('PNG')
   expect(await plugins()).toEqual(['CourseRescueStaging', plugin])

@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
 import { nextVersionName, pluginHasFiles, pluginsFolder } from '../course-plugins'
 import { editorContext, runEditorJob } from '../editor-jobs'
-import { ownProjectFolder } from '../own-project-folder'
 import { extractPluginArchive, withArchivedSource } from '../plugin-source'
 import { withPluginUnfinished } from '../unfinished-plugins'
 import { withPluginParked } from './parked-plugins'
@@ -14,7 +13,7 @@ import { failedOutcome, type Rebuild } from './rebuild'
 export async function prepareSourceRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
   const { host, auth, candidate, target, signal, report } = rebuild
   const { courseId, courseTitle, versionId } = candidate
-  const project = await ownProjectFolder(host.settings)
+  const { installDir: project } = await host.settings.getSettings()
   /** What this run has made, and may therefore delete. */
   let made: string | undefined
   try {

@@ -1,0 +1,118 @@
+import { chmod, lstat, mkdir, readFile, rename, stat, symlink, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { readBuildConfig } from '../../bridge/build-config'
+import type { RequestAnswer, RequestArgs, RequestName } from '../../bridge/operations'
+import { createHandlers } from '../handlers'
+import type { HostContext } from '../host-context'
+import { createHostJobs } from '../state/host-jobs'
+import { createSettingsStore } from '../state/settings'
+import { registerSettings } from '../state/settings-operations'
+import { noise, syncBench } from './sync.fixture'
+import { registerSync } from './sync-operations'
+
+type Bench = Awaited<ReturnType<typeof syncBench>>
+
+/** A start of the launcher, with its data in the bench's folder. */
+function startLauncher({ folder, server }: Bench) {
+  const userDataFolder = join(folder, 'data')
+  const settings = { userDataFolder, defaultFeedUrl: server.url, retiredFeedUrl: '' }
+  const { table, call } = createHandlers()
+  const host = {
+    identity: { packaged: true },
+    buildConfig: readBuildConfig({}),
+    userDataFolder,
+    settings: createSettingsStore(settings),
+    jobs: createHostJobs(),
+    ending: new AbortController().signal,
+  } as unknown as HostContext
+  registerSettings(table, host)
+  registerSync(table, host)
+  return <K extends RequestName>(name: K, ...args: RequestArgs<K>) =>
+    call({ send() {} }, name, args) as Promise<Awaited<RequestAnswer<K>>>
+}
+
+/** Where an earlier launcher has left the game, which stored no settings. `arrange` answers what the player chooses. */
+test.each<{ game: string; arrange(game: string, data: string): Promise<string | undefined> }>([
+  {
+    game: 'in the usual folder',
+    async arrange(game, data) {
+      await rename(game, join(data, 'TeskGolf'))
+      return undefined
+    },
+  },
+  {
+    game: 'behind a link to another disk',
+    async arrange(game, data) {
+      await symlink(game, join(data, 'TeskGolf'), 'junction')
+      return undefined
+    },
+  },
+  {
+    game: 'that was moved, or copied from a friend',
+    async arrange(game, data) {
+      const disk = join(data, '../disk')
+      await mkdir(disk)
+      await rename(game, join(disk, 'TeskGolf'))
+      return disk
+    },
+  },
+  {
+    game: 'on a disk that a family shares',
+    async arrange(game, data) {
+      const disk = join(data, '../disk')
+      await mkdir(disk)
+      await rename(game, join(disk, 'TeskGolf'))
+      for (const folder of [disk, join(disk, 'TeskGolf')]) await chmod(folder, 0o777)
+      return disk
+    },
+  },
+])(
+  "a game $game is installed, and an update leaves the player's own files",
+  async ({ arrange }) => {
+    const bench = await syncBench()
+    const { folder, feed } = bench
+    const pak = noise(1, 1000)
+    await feed.publish({ version: '1', content: { 'Game.sh': 'run', 'Paks/a.pak': pak } })
+    await bench.sync()
+    const data = join(folder, 'data')
+    await mkdir(data)
+    const chosen = await arrange(bench.installDir, data)
+
+    const call = startLauncher(bench)
+    if (chosen) await call('setInstallLocation', chosen)
+    const { installDir, installed } = await call('getGameInstallState')
+    expect(installed).toBe(true)
+    expect(await call('checkGameUpdate')).toMatchObject({ hasUpdate: false })
+
+    const mods = ['notes.txt', 'constructor', 'Paks/mod_P.pak', 'Binaries/libmod.so']
+    for (const path of mods) {
+      await mkdir(dirname(join(installDir, path)), { recursive: true })
+      await writeFile(join(installDir, path), path)
+    }
+    const moved = join(folder, 'moved')
+    await rename(join(installDir, 'Paks'), moved)
+    await symlink(moved, join(installDir, 'Paks'), 'junction')
+    await feed.publish({ version: '2', content: { 'Game.sh': 'go', 'Paks/a.pak': pak } })
+    expect(await call('syncGame')).toMatchObject({ ok: true, bytesDownloaded: 2 })
+    for (const path of mods) expect(await readFile(join(installDir, path), 'utf8')).toBe(path)
+    expect((await lstat(join(installDir, 'Paks'))).isSymbolicLink()).toBe(true)
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'whoever shares a game may go on with a download that somebody else has stopped',
+  async () => {
+    const bench = await syncBench()
+    const before = process.umask(0o002)
+    const stop = new AbortController()
+    bench.feed.faults.spoil = () => void stop.abort()
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    await bench.feed.publish({ version: '1', content: { 'a.pak': noise(1, 1000) } })
+    expect(await bench.sync(stop.signal)).toMatchObject({ cancelled: true })
+    process.umask(before)
+    for (const folder of [bench.installDir, join(bench.installDir, '.qzchunks')]) {
+      expect((await stat(folder)).mode & 0o777).toBe(0o775)
+    }
+  },
+)
