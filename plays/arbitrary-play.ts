@@ -4,29 +4,36 @@ import { draftGestures } from './gestures/draft'
 import { gestures } from './play'
 
 const ofDraft = Object.keys(draftGestures)
-const names = Object.keys(gestures)
+const names = Object.keys(gestures).filter(name => !ofDraft.includes(name))
 /** Edits of a few kinds meet more often. */
 const fewOf = (names: readonly string[]) =>
   fc.uniqueArray(fc.constantFrom(...names), { minLength: 1, maxLength: 3 })
-const steps = fc.array(fc.tuple(fc.nat(7), fc.nat()), { minLength: 1, maxLength: 12, size: 'max' })
+/** Two in five are of the draft, each as often as another. */
+const places = fc.nat(9 + ofDraft.length)
+const steps = fc.array(fc.tuple(places, fc.nat()), { minLength: 1, maxLength: 12, size: 'max' })
 
-const wordsOf = (few: readonly string[], place: number, number: number) => {
-  const from = place < 5 ? few : ofDraft
-  return `${from[place % from.length]} ${number}`
-}
+const wordsOf = (few: readonly string[], place: number, number: number) =>
+  `${ofDraft[place - 10] ?? few[place % few.length]} ${number}`
 
 export const playOfOne = fc.tuple(fc.nat(7), fewOf(names), steps).map(([place, few, steps]) => {
   const words = steps.map(step => wordsOf(few, ...step)).join(', ')
   return place === 7 ? `at the range: ${words}` : words
 })
 
-const stepsOfTwo = fc.array(fc.tuple(fc.boolean(), fc.nat(7), fc.nat(40)), {
+const stepsOfTwo = fc.array(fc.tuple(fc.boolean(), places, fc.nat(40)), {
   minLength: 2,
   maxLength: 10,
   size: 'max',
 })
 /** Where holes get new numbers meanwhile, or all shapes another place, nobody can tell what is meant. */
-const movesAll = new Set(['order the holes', 'line up the map', 'move the footprint'])
+const movesAll = new Set([
+  'order the holes',
+  'line up the map',
+  'move the footprint',
+  'put a version back',
+  'submit new surroundings',
+  'change many',
+])
 /** They like to touch the same things. */
 export const playOfTwo = fc
   .tuple(fewOf(names.filter(name => !movesAll.has(name))), stepsOfTwo)

@@ -4,7 +4,7 @@ import { differences, type Shown } from './shown'
 /** Differences that are meant, or that only the stand-in makes. */
 const known: readonly RegExp[] = [
   // The penalty area of a new or reshaped water comes with the submit.
-  /derived hazard polygon/,
+  /derived hazard polygon: (new|gone|elsewhere)/,
   // The stand-in has no words for some fences and paths, and keeps no curves of bridges.
   /(fence|path) line: (fenceType|strokeWidth)/,
   /bridge line: curves/,
@@ -16,7 +16,8 @@ const known: readonly RegExp[] = [
   /answer.*, river line: width at node/,
   // A box goes by the name of its tee, which both may have changed, or one may have taken off the card.
   /others did, (teeBox on hole \d+: name|tee: from on \d+)/,
-  /answered "(mine|some)", teeBox on hole \d+: new/,
+  // A marker that others have removed is out of sight, until the answer puts it where this player had moved it.
+  /answered "(mine|some)", \w+ on hole \d+: new/,
   // Who has put a tee of the same name in its stead loses its boxes with the tee that others took off the card.
   /^read, with what others did, teeBox on hole \d+: gone/,
   // An edge that both have drawn has one curve.

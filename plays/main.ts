@@ -1,7 +1,8 @@
 /** One of the processes of `npm run plays`: plays at random for some minutes, or what it is given. */
 import fc from 'fast-check'
 import { playOfOne, playOfTwo } from './arbitrary-play'
-import { play } from './play'
+import { play, playRound } from './play'
+import { largeCourse } from './played-course'
 
 const [given = '1', seed = '1', about = ''] = process.argv.slice(2)
 const say = console.log
@@ -38,7 +39,10 @@ async function playFor(minutes: number) {
 }
 
 if (Number(given)) await playFor(Number(given))
-else {
+else if (given === 'round') {
+  const faults = await playRound(largeCourse.id, Number(about) || 1)
+  say(faults.join('\n') || 'Each gesture did what it says, and nothing else.')
+} else {
   await play(given, (step, draft) => say(`${step}: ${draft.join('; ')}`))
   say('The course is what the studio showed.')
 }

@@ -1,12 +1,11 @@
 /** The map editor on one of the studio's steps, without its window. */
 
+import { islandMessage } from '../course/draft/shapes/edited-shapes'
 import { buildStepGroups } from '../course/draft/steps/step-groups'
 import { guideSteps, stepById } from '../course/draft/steps/studio-steps'
-import { ringCentroid } from '../course/geometry/canvas-geometry'
-import type { LayoutDocument, LayoutFeature } from '../course/layout/records'
+import type { LayoutFeature } from '../course/layout/records'
 import { libraryObjectSpacing } from '../course/sources/map/placed-objects'
 import { compareFeatures } from '../ui/editor/edit-reports'
-import type { FeatureEdits } from '../ui/editor/editor-inputs'
 import type { EditorAction, SplineEditorState } from '../ui/editor/editor-state'
 import { initialEditorState } from '../ui/editor/initial-state'
 import { selectedIds } from '../ui/editor/reducer/reducer-parts'
@@ -19,6 +18,7 @@ import {
   unitsToSelect,
   withCourseIds,
 } from '../ui/studio/map/map-step-edits'
+import { expectOnMap } from './expect-on-map'
 import type { Studio } from './studio'
 
 const brush = { objectType: 'bench', spacingM: libraryObjectSpacing.default, snap: false }
@@ -36,28 +36,6 @@ export function createMapEditor(studio: Studio) {
     const { shapes, sources } = studio.map()
     if (!sources) throw new Error('The edits do not fit the course')
     return { shapes, sources }
-  }
-
-  /** An edit leaves alone what it is not about. Outlines are fitted anew with what lies beside them. */
-  function expectOthersToStay(before: LayoutDocument, { added, changed, removed }: FeatureEdits) {
-    const touched = new Set([...changed.map(({ id }) => id), ...removed])
-    const now = new Map(
-      shapes().shapes.features.map(shape => [shape.id, ringCentroid(shape.points)]),
-    )
-    for (const { id, surface, points } of before.features) {
-      const source = before.sources.get(id)
-      // An island shows only where nothing else covers it.
-      const isIsland = source?.role.endsWith('island')
-      // A stream ends where it meets a lake.
-      const isCut =
-        surface === 'river' && [...added, ...changed].some(one => one.surface === 'lake')
-      if (!source?.editable || source.derived || isIsland || isCut || touched.has(id)) continue
-      const [[x, y], at] = [ringCentroid(points), now.get(id)]
-      if (!at) throw new Error(`An edit of another shape has deleted a ${surface}`)
-      if (Math.hypot(at[0] - x, at[1] - y) > 0.5) {
-        throw new Error(`An edit of another shape has moved a ${surface}`)
-      }
-    }
   }
 
   function open(stepId: string): SplineEditorState {
@@ -105,7 +83,12 @@ export function createMapEditor(studio: Studio) {
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
       units = new Set(unitsToSelect(told, layout, unitOfShape))
       const isTaken = studio.mapEdits().apply(changes)
-      expectOthersToStay(layout, withCourseIds(told, layout, drawnUnits))
+      // Until a submit is read, the page has no names for what was drawn before it.
+      if (isTaken && refusal && refusal !== islandMessage) throw new Error(`Refused: ${refusal}`)
+      const edits = withCourseIds(told, layout, drawnUnits)
+      if (isTaken && !refusal) {
+        expectOnMap(edits, layout, shapes().shapes, unitOfShape, studio.base().doc)
+      }
       // The page gives the editor back what an edit could not change.
       if (refusal || !isTaken) editor = null
     },

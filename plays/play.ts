@@ -1,29 +1,79 @@
 /** Plays gestures one after the other, and looks at the course after each submit. */
+import { groupBy } from '../ui/player/shared/group-by'
 import { coursesAtFirst } from './begin'
+import { expectNothingElse } from './expect-nothing-else'
 import { expectSame } from './expect-same'
-import { type Gesture, pickBy } from './gesture'
+import { type Gesture, type PickOne, pickBy } from './gesture'
 import { cardGestures } from './gestures/card'
 import { draftGestures } from './gestures/draft'
 import { gameGestures } from './gestures/game'
+import { gameThingGestures } from './gestures/game-things'
 import { groundGestures } from './gestures/ground'
+import { historyGestures } from './gestures/history'
 import { holeGestures } from './gestures/holes'
+import { houseGestures } from './gestures/houses'
 import { lookGestures } from './gestures/look'
+import { outlineGestures } from './gestures/outlines'
 import { plantGestures } from './gestures/plants'
 import { shapeGestures } from './gestures/shapes'
 import { inOwnTime } from './own-time'
-import { playedCourse, range } from './played-course'
-import { playerAt } from './player'
+import { largeCourse, playedCourse, range } from './played-course'
+import { type Player, playerAt } from './player'
 import { startServer } from './server'
 
 export const gestures: Readonly<Record<string, Gesture>> = {
   ...shapeGestures,
+  ...outlineGestures,
+  ...houseGestures,
   ...groundGestures,
   ...cardGestures,
   ...holeGestures,
   ...plantGestures,
   ...lookGestures,
   ...gameGestures,
+  ...gameThingGestures,
+  ...historyGestures,
   ...draftGestures,
+}
+
+/** The gesture does what it says and nothing else, and so does undo. */
+async function doAndLook(player: Player, name: string, pick: PickOne) {
+  const before = player.shown()
+  await player.edit(() => gestures[name]!(player, pick))
+  expectNothingElse(name, before, player.shown())
+}
+
+const ofEach = ['delete', 'move a shape', 'move a node', 'copy', 'change its type']
+
+/** Does each of these to so many shapes of each kind, one at a time. */
+export async function playRound(courseId: string, most: number): Promise<string[]> {
+  const faults: string[] = []
+  const courses = await coursesAtFirst()
+  await inOwnTime(async () => {
+    const player = await playerAt(startServer([...courses, largeCourse]), courseId)
+    const { store } = player.studio
+    const { content, notes } = store.state()
+    const { features, sources } = player.editor.shapes().shapes
+    const kinds = groupBy(features, ({ id, surface, renderType }) => {
+      const { role, piece, editable } = sources.get(id) ?? {}
+      return editable && [surface, renderType, role, piece].join()
+    })
+    kinds.delete(undefined)
+    for (const shape of [...kinds.values()].flatMap(shapes => shapes.slice(0, most))) {
+      const pick = ((from: readonly unknown[]) =>
+        [shape, shape.surface].find(one => from.includes(one)) ?? from[0]) as PickOne
+      for (const name of ofEach) {
+        store.patch({ content, notes })
+        player.editor.renew()
+        store.nextPress()
+        await doAndLook(player, name, pick).catch(({ message }: Error) =>
+          faults.push(`${name}, ${shape.surface} "${shape.name}": ${message}`),
+        )
+      }
+    }
+    player.close()
+  })
+  return faults
 }
 
 /**
@@ -50,8 +100,8 @@ export async function play(
     for (const { step, name, who, act, number } of steps) {
       const player = players[who]!
       player.studio.store.nextPress()
-      const go = () => act(player, pickBy(number))
-      await (Object.hasOwn(draftGestures, name) ? go() : player.edit(go))
+      const pick = pickBy(number)
+      await (Object.hasOwn(draftGestures, name) ? act(player, pick) : doAndLook(player, name, pick))
       tell?.(
         step,
         player.listed().map(({ text }) => text),

@@ -157,6 +157,10 @@ export const footprintsBeside = (frame: Frame) => {
 /** The club's practice facility. */
 export const range: Course = { ...seeded('Great Heath Practice Ground'), club: links.club }
 
+/** With streams through lakes, islands, and all else that a town has round its course. */
+export const largeCourse = seeded('Great Heath')
+
 export const world: Course[] = [playedCourse, range, sister, neighbour]
 
-export const frameAtFirst = (courseId: string) => world.find(({ id }) => id === courseId)!.frame
+export const frameAtFirst = (courseId: string) =>
+  [...world, largeCourse].find(({ id }) => id === courseId)!.frame

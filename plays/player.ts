@@ -1,8 +1,10 @@
 /** A player at the studio, who checks what a submit makes of the course. */
 import { rememberedOf } from '../course/basics/remembered-of'
 import { isPlainObject } from '../course/catalogs/json-value'
+import type { HoleOrder, TreeChange } from '../course/draft/changes/draft-change'
 import type { DraftContent } from '../course/draft/content/draft-content'
 import { emptyDraft } from '../course/draft/content/draft-content'
+import { withOrderReverted } from '../course/draft/exchange/new-hole-numbers'
 import {
   type DraftItem,
   draftGroups,
@@ -14,6 +16,7 @@ import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/dra
 import { treeIdAt } from '../course/sources/trees/tree-tile-grid'
 import type { CourseVersion } from '../server/types/course-history'
 import { changesOfGone } from '../ui/draft/changes-of-gone'
+import type { DraftState } from '../ui/draft/draft-state'
 import { layerChangesIn } from '../ui/studio/map/drafted-course'
 import { expectAnswered, expectJoined, expectSame } from './expect-same'
 import { shownHoles } from './holes'
@@ -28,6 +31,9 @@ import { openStudio, type Studio } from './studio'
 
 /** What one undo is about, by the studio's steps. */
 export const undoneParts = [cardParts, layoutParts, [...mapParts, 'look']] as const
+
+/** With the course as it was before. */
+type Submitted = { before: Shown; version: CourseVersion }
 
 export type Player = Awaited<ReturnType<typeof playerAt>>
 
@@ -80,8 +86,7 @@ export async function playerAt(
   let studio = await openStudio(line, courseId)
   let editor = createMapEditor(studio)
   let isReloaded = false
-  /** What the course was before each submit. */
-  const versions: { before: Shown; version: CourseVersion }[] = []
+  const versions: Submitted[] = []
 
   const listed = () =>
     draftGroups(studio.draft(), shapeRowNamer()).flatMap(({ rows }) =>
@@ -95,10 +100,8 @@ export async function playerAt(
     if (studio.draft().lines === lines) throw new Error(`The draft's list keeps "${item.text}"`)
   }
 
-  /** Before the last edit. */
-  let last = studio.store.state()
-  /** The last edit is undone alone, and done again. */
-  function undoLast() {
+  /** What was just edited is undone alone, and done again. */
+  function expectWayBack(last: DraftState) {
     const { content, notes } = studio.store.state()
     // Lining up has a way back of its own.
     if (content.align !== last.content.align) return
@@ -112,6 +115,7 @@ export async function playerAt(
     expectSame('undone at once', before, shownIn(studio))
     studio.draft().redo(parts)
     expectSame('done again at once', shown, shownIn(studio))
+    studio.store.patch({ content, notes })
   }
 
   /** All of it is undone, done again, and taken out of the draft's list. */
@@ -133,6 +137,12 @@ export async function playerAt(
     // Some changes are taken back on their own pages.
     if (listed().length === 0) expectSame('taken out', shownIn(studio, emptyDraft), shownIn(studio))
     store.patch({ content, notes })
+  }
+
+  async function putBack({ before, version }: Submitted) {
+    const { refused } = await line.history.putBackVersion(courseId, version.changesetId)
+    if (refused.length > 0) throw new Error('A version can not be put back')
+    expectSame('put back', before, await courseAt(server, courseId))
   }
 
   async function readAgain() {
@@ -160,10 +170,10 @@ export async function playerAt(
     /** The draft's list. */
     listed,
     takeOut,
-    undoLast,
     async edit(gesture: () => unknown) {
-      last = studio.store.state()
+      const last = studio.store.state()
       await gesture()
+      expectWayBack(last)
     },
     get studio() {
       return studio
@@ -231,7 +241,11 @@ export async function playerAt(
         for (let [conflict] = draft().conflicts; conflict; [conflict] = draft().conflicts) {
           const { line, current } = conflict
           if (isPlainObject(current) && current.op === 'move') {
-            moved.add(treeIdAt(Number(current.lon), Number(current.lat)))
+            const theirs = treeIdAt(Number(current.lon), Number(current.lat))
+            moved.add(theirs)
+            const { edit } = line.change as TreeChange
+            const isSamePlace = edit.op === 'move' && treeIdAt(edit.lon, edit.lat) === theirs
+            if (isSamePlace) moved.add(edit.id)
           }
           const isMine = answer === 'mine' && !changesOfGone(draft()).has(line.change)
           draft().resolve(line, isMine ? { keep: 'mine', from: current } : { keep: 'theirs' })
@@ -247,19 +261,56 @@ export async function playerAt(
       throw new Error('The draft can not be submitted')
     },
 
+    async discard() {
+      await studio.draft().discard()
+      editor.renew()
+      expectSame('discarded', shownIn(studio, emptyDraft), shownIn(studio))
+    },
+
+    /** Of the latest version, from the course's history, while the draft has other edits. */
+    async putBackLatest() {
+      while (!studio.isUpToDate()) await readOn()
+      const latest = versions.pop()
+      if (!latest) return
+      const [base, mine] = [shownIn(studio, emptyDraft), shownIn(studio)]
+      await putBack(latest)
+      const { changes } = latest.version
+      const order = changes.find(({ table }) => table === 'directory.hole_order')?.after
+      const { takeOut, courseChanged } = studio.draft()
+      if (order) takeOut(content => withOrderReverted(content, (order as HoleOrder).order))
+      studio.readLater(false)
+      await courseChanged()
+      editor.renew()
+      const views = [base, mine, shownIn(studio, emptyDraft)] as const
+      expectJoined('read after it was put back', views, shownIn(studio), 'either')
+    },
+
+    /** As the step of the terrain does before it builds that, while all else waits in the draft. */
+    async submitSurroundings(outerMeters: number) {
+      while (!studio.isUpToDate()) await readOn()
+      const [before, shown] = [await courseAt(server, courseId), shownIn(studio)]
+      studio.readLater(false)
+      await studio
+        .draft()
+        .submitNow([{ op: 'surroundings', mode: 'manual', outerMeters, horizonMeters: null }], '')
+      editor.renew()
+      // What was edited before it can no longer be undone on the card.
+      isReloaded = true
+      const { items } = await line.history.versions(courseId)
+      if (items[0]) versions.push({ before, version: items[0] })
+      expectSame('with new surroundings', shown, shownIn(studio))
+    },
+
     async revertAll() {
-      const { putBackChanges, putBackVersion } = line.history
-      for (const { before, version } of versions.toReversed()) {
-        const { changesetId, changes } = version
+      for (const submitted of versions.toReversed()) {
+        const { changes } = submitted.version
         // Tees may have each other's names, and outlines were kept as they lay before the map was lined up.
         const isWhole =
           changes.length % 2 === 1 ||
           changes.some(({ table }) => ['tees', 'course.surveyOffset'].includes(table))
         const single = isWhole ? [] : changes.toReversed()
-        for (const { id } of single) await putBackChanges(courseId, [id])
-        const { refused } = await putBackVersion(courseId, changesetId)
-        if (refused.length > 0) throw new Error('A version can not be put back')
-        expectSame('put back', before, await courseAt(server, courseId))
+        for (const { id } of single) await line.history.putBackChanges(courseId, [id])
+        await putBack(submitted)
       }
     },
     close: () => studio.close(),

@@ -33,7 +33,7 @@ export const placeOnFirst = rememberedOf((frame: Frame, first: Frame): Place => 
   return point => toCanvas(toLonLat(point))
 })
 
-const bendsOf = (shape: LayoutFeature): Point[] => {
+export const bendsOf = (shape: LayoutFeature): Point[] => {
   const { points, bezierControls = [] } = toBezierFeature(shape)
   return bezierControls.flatMap((pair, index) => {
     const [from, to] = [points[index]!, points[(index + 1) % points.length]!]
@@ -67,6 +67,7 @@ function factsOf(shape: LayoutFeature) {
     ...facts
   } = rest
   const { yaw, scale, type, 'teskgolf:library_object': object, 'roof:shape': roof } = osmTags
+  const { height, 'roof:angle': pitch, 'roof:direction': ridge } = osmTags
   // Set or measured, a stream is as wide.
   const widths =
     shape.surface === 'river' && renderType === 'line'
@@ -75,7 +76,18 @@ function factsOf(shape: LayoutFeature) {
           Math.round(half * 4) / 2,
         ])
       : []
-  return { ...facts, ...Object.fromEntries(widths), yaw, scale, type, object, roof }
+  return {
+    ...facts,
+    ...Object.fromEntries(widths),
+    yaw,
+    scale,
+    type,
+    object,
+    roof,
+    height,
+    pitch,
+    ridge,
+  }
 }
 
 const thingOf = rememberedOf(

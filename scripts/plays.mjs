@@ -1,5 +1,6 @@
 // `npm run plays [minutes] [about]`: plays the studio at random, on all cores. `about` is what the plays have to match,
 // such as "tee" or "B ", which stands for two players. `npm run plays "draw 3, submit 1"` plays that.
+// `npm run plays round` edits a shape of each kind on a large course, which takes minutes.
 import { fork } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'

@@ -1,8 +1,17 @@
 /** What a player fills in on the card, and of the club. */
-import { backNineAddedField, newClubRowId } from '../../course/draft/changes/card-draft-keys'
+import {
+  backNineAddedField,
+  isNewRef,
+  newClubRowId,
+} from '../../course/draft/changes/card-draft-keys'
 import type { CardField, CardValue } from '../../course/draft/changes/draft-change'
 import { addTee, discardTee } from '../../ui/studio/card/added-tees'
-import { backNineKeys, isFilled, isNineHoleCard } from '../../ui/studio/card/record-cells'
+import {
+  backNineKeys,
+  draftValue,
+  isFilled,
+  isNineHoleCard,
+} from '../../ui/studio/card/record-cells'
 import { isComboTee, shownYardage, storedTeePar, teeName } from '../../ui/studio/card/tee-list'
 import type { Gesture } from '../gesture'
 import { neighbour, playedCourse } from '../played-course'
@@ -25,8 +34,17 @@ function teesOf({ studio }: Player) {
 }
 
 /** As a cell is typed into. */
-const type = ({ studio }: Player, cell: CardField, value: CardValue, from?: CardValue) =>
-  studio.draft().setDraft({ ...cell, value }, from ?? null)
+function type({ studio }: Player, cell: CardField, value: CardValue, from?: CardValue) {
+  const { setDraft, unread } = studio.draft()
+  setDraft({ ...cell, value }, from ?? null)
+  // After a submit, new rows take nothing until they were read.
+  const waits =
+    unread.length > 0 && (isNewRef(cell.rowId) || [cell.rowId, value].includes(newClubRowId))
+  const shown = draftValue(cardOf(studio).editedCells, cell, from)
+  if (!waits && (shown ?? '') !== (value ?? '')) {
+    throw new Error(`Typed, and not shown: ${cell.table} ${cell.field} ${value}, but ${shown}`)
+  }
+}
 
 export const cardGestures: Record<string, Gesture> = {
   'type on the card': (player, pick) => {
@@ -36,8 +54,17 @@ export const cardGestures: Record<string, Gesture> = {
     const hole = pick(pick([stored, stored, holes]))
     if (!hole) return
     const field = pick(holeFields)
-    const value = pick(field.startsWith('par') ? [3, 4, 5] : [1, 7, 18])!
+    const value = pick(field.startsWith('par') ? [3, 4, 5, null] : [1, 7, 18, null])!
     type(player, { table: 'holes', rowId: hole.id, field }, value, hole[field])
+  },
+  /** Also right after a submit, when the page still knows the old one. */
+  'type the old value again': (player, pick) => {
+    const { card, editedCells } = cardOf(player.studio)
+    const cell = pick([...editedCells.values()].filter(({ table }) => table === 'holes'))
+    const hole = card.holes.find(({ id }) => id === cell?.rowId)
+    if (!cell || !hole) return
+    const { table, rowId, field } = cell
+    type(player, { table, rowId, field }, hole[field as 'par'], hole[field as 'par'])
   },
   'describe the course': (player, pick) => {
     const { course } = cardOf(player.studio).card
@@ -117,7 +144,7 @@ export const cardGestures: Record<string, Gesture> = {
     const tee = pick(teesOf(player).tees)?.tee
     if (!tee) return
     const field = pick(['colorHex', ...ratings])
-    const value = field === 'colorHex' ? pick(['#112233', '#445566']) : pick([71.4, 72, 120])
+    const value = field === 'colorHex' ? pick(['#112233', '#445566']) : pick([71.4, 72, 120, null])
     type(player, { table: 'tees', rowId: tee.id, field }, value, tee[field])
   },
   'combine tees': (player, pick) => {
@@ -133,6 +160,6 @@ export const cardGestures: Record<string, Gesture> = {
     const row = pick(combo?.cells.slice(0, 9) ?? [])?.row
     if (!from || !row) return
     const cell = { table: 'hole_tees', rowId: row.id, field: 'playsFromTeeId' }
-    type(player, cell, from.tee.id, row.playsFromTeeId)
+    type(player, cell, pick([from.tee.id, from.tee.id, null]), row.playsFromTeeId)
   },
 }

@@ -16,14 +16,11 @@ export const draftGestures: Record<string, Gesture> = {
   },
   submit: ({ submit }, pick) => submit(pick([true, false]), pick(['mine', 'theirs'])),
   read: ({ readOn }) => readOn(),
-  'undo at once': ({ undoLast }) => undoLast(),
-  'take out': ({ edit, takeOut, listed }, pick) => {
+  'take out': ({ takeOut, listed }, pick) => {
     const isAnyNew = listed().some(({ text }) => text === 'Added')
     // Edges that lie as close as those of a shape and its parts are fitted together.
     const canReturn = ({ text }: DraftItem) => text !== 'Deleted' || !isAnyNew
     takeOut(pick(listed().filter(isTakeable).filter(canReturn)))
-    // Undo is about what came before it.
-    return edit(() => {})
   },
   reload: ({ reload }) => reload(),
 }

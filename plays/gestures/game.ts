@@ -15,7 +15,7 @@ import type { Studio } from '../studio'
 import { lookFields } from './look'
 import { freePlace, somewhere, square } from './plants'
 
-function take(studio: Studio, edit: Omit<GameEdit, 'seq'>) {
+export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>) {
   const { doc, shapes, trees, rocks, areas } = studio.course()
   const map = studio.map()
   const course = {
@@ -57,7 +57,7 @@ export const gameGestures: Record<string, Gesture> = {
     if (!at) return
     const worldLocation = canvasToGame(at, studio.course().doc.frame.canvasSize)
     const tree = pick([{}, { species: 'Tree_Red_Oak', heightM: 9 }])
-    take(studio, { kind: 'add', category: 'Trees', worldLocation, ...tree })
+    takeFromGame(studio, { kind: 'add', category: 'Trees', worldLocation, ...tree })
   },
   'move a plant in the game': (player, pick) => {
     const { studio } = player
@@ -81,17 +81,17 @@ export const gameGestures: Record<string, Gesture> = {
       { kind: 'move', worldLocation, fromWorldLocation },
       { kind: 'remove', worldLocation: fromWorldLocation },
     ])
-    take(studio, { ...edit, ...known, category: one.category })
+    takeFromGame(studio, { ...edit, ...known, category: one.category })
   },
   'fill an area in the game': ({ studio }, pick) => {
     const area = pick([null, ...plantsOf(studio).areas])
     if (area && pick([true, false]))
-      return take(studio, { kind: 'treeAreaRemove', areaId: area.id })
+      return takeFromGame(studio, { kind: 'treeAreaRemove', areaId: area.id })
     const outline = square(somewhere(pick), pick([11.3, 20.3]))
     const drawn = !area || pick([true, false]) ? { polygons: [[outline]] } : {}
     const name = area ? { areaId: area.id } : { ref: `area ${Date.now()}` }
     const mix = pick(['', 'mix:Tree_Red_Oak=1'])
-    take(studio, { kind: 'treeArea', ...name, ...drawn, spacingM: pick([5, 7]), mix })
+    takeFromGame(studio, { kind: 'treeArea', ...name, ...drawn, spacingM: pick([5, 7]), mix })
   },
   'move a marker in the game': ({ studio }, pick) => {
     const elements = holesIn(studio).holes.flatMap(({ elements }) => elements)
@@ -99,7 +99,7 @@ export const gameGestures: Record<string, Gesture> = {
     // The game goes by the stored numbers until the course is stored with new ones.
     if (!one || studio.drafted().some(draftedHoleOrder)) return
     const [x, y] = plantsOf(studio).places.toCanvas(one.lon, one.lat)
-    take(studio, {
+    takeFromGame(studio, {
       kind: 'moveElement',
       elementKey: one.key,
       canvasX: x + 9,
@@ -108,6 +108,6 @@ export const gameGestures: Record<string, Gesture> = {
   },
   'change the look in the game': ({ studio }, pick) => {
     const field = pick(lookFields)
-    take(studio, { kind: 'courseLook', field, value: pick(lookChoicesFor(field)) })
+    takeFromGame(studio, { kind: 'courseLook', field, value: pick(lookChoicesFor(field)) })
   },
 }

@@ -5,7 +5,9 @@ import { groundLayerPieces } from '../../ui/studio/look/ground-layers-panel'
 import {
   clearForCourse,
   clearForShapes,
+  effectiveLooks,
   newId,
+  pointListsOf,
   setForShapes,
 } from '../../ui/studio/look/ground-setting-edits'
 import { edgeAtNode, nodeWidths, selectedWater } from '../../ui/studio/look/water-body'
@@ -44,6 +46,26 @@ export const groundGestures: Record<string, Gesture> = {
       : clearForShapes(sources, [key], [list])
     player.studio.mapEdits().apply(edits)
   },
+  /** The lip of the new style takes the place of one that was set. */
+  'give bunkers a style': (player, pick) => {
+    const { shapes, sources } = player.editor.shapes()
+    const [styleKey, lipKey] = ['bunkers.style', 'bunkers.lipCm']
+    const style = pick(['revetted', 'flashed', 'grassFaced'])
+    const one = pick([true, false]) && pickShape(player, pick, ({ surface }) => surface === 'sand')
+    const list = one && shapes.sources.get(one.shape.id)?.pointsId
+    const every = pointListsOf(shapes, ({ surface }) => surface === 'sand')
+    const hasLip = !!list && effectiveLooks(sources).get(list)?.bunkerLipCm !== undefined
+    const edits = list
+      ? [
+          ...setForShapes(sources, styleKey, style, [list]),
+          ...setForShapes(sources, lipKey, null, hasLip ? [list] : []),
+        ]
+      : [
+          ...setGroundSetting(sources, styleKey, style, newId),
+          ...clearForCourse(sources, lipKey, every),
+        ]
+    player.studio.mapEdits().apply(edits)
+  },
   'bring ground forward': (player, pick) => {
     const { shapes, sources } = player.editor.shapes()
     const one = pickShape(player, pick, ({ id }) => groundLayerPieces(shapes, [id]).length > 0)
@@ -59,7 +81,7 @@ export const groundGestures: Record<string, Gesture> = {
     const line = one && lineOf(one.shape.id)
     if (!line) return
     const node = pick([null, ...line.points.keys()])
-    const widthM = pick([3, 4, 7])
+    const widthM = pick([3, 4, 7, null])
     const widthsM = nodeWidths(line).map((width, index) =>
       node === null || node === index ? widthM : width,
     )
@@ -76,6 +98,7 @@ export const groundGestures: Record<string, Gesture> = {
       ['hazardType', 'yellow'],
       ['hazardType', 'red'],
       ['edgeType', 'reeds'],
+      ['edgeType', 'sand'],
       ['kind', 'lake'],
     ])
     const change = { op: 'water', waterId: water.id, field, value, from: water[field] ?? null }

@@ -1,5 +1,6 @@
 import { lookChoicesFor } from '../../course/catalogs/look/course-look'
 import type { Gesture } from '../gesture'
+import type { Player } from '../player'
 
 export const lookFields = [
   'ground',
@@ -12,13 +13,23 @@ export const lookFields = [
   'pinFlag:pattern',
 ] as const
 
+/** An empty choice takes a value away. */
+function choose({ studio }: Player, fields: Readonly<Record<string, string>>) {
+  studio.mapEdits().setLook(fields)
+  const shown = studio.look()
+  const lost = Object.keys(fields).find(field => (shown[field] ?? '') !== fields[field])
+  if (lost) throw new Error(`Chosen, and not shown: ${lost}`)
+}
+
 export const lookGestures: Record<string, Gesture> = {
-  'change the look': ({ studio }, pick) => {
+  'change the look': (player, pick) => {
     const field = pick(lookFields)
-    studio.mapEdits().setLook({ [field]: pick(lookChoicesFor(field)) ?? '' })
+    // Also right after a submit, when the page still knows the old one.
+    const was = player.studio.course().doc.look.shown[field]
+    choose(player, { [field]: pick([was, ...lookChoicesFor(field)]) ?? '' })
   },
-  'change the trees': ({ studio }, pick) =>
-    studio
-      .mapEdits()
-      .setLook({ treeMix: pick(['', 'mix:Tree_Red_Oak=1', 'mix:Tree_Loblolly_Pine=1']) }),
+  'change the trees': (player, pick) =>
+    choose(player, {
+      treeMix: pick(['', 'mix:Tree_Red_Oak=1', 'mix:Tree_Loblolly_Pine=1']),
+    }),
 }

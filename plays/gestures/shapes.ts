@@ -29,7 +29,7 @@ export const drawn = mapSteps.flatMap(step =>
 )
 
 const isArea = ({ renderType = 'polygon' }: LayoutFeature) => renderType === 'polygon'
-const hasNodes = ({ renderType }: LayoutFeature) => renderType !== 'point'
+export const hasNodes = ({ renderType }: LayoutFeature) => renderType !== 'point'
 const isDrawnAnew = (shape: LayoutFeature) => copyBlockReason([shape]) === null
 const middle = ({ points }: LayoutFeature) => ringCentroid(points)
 
@@ -66,7 +66,7 @@ type Act = (
 ) => EditorAction | false | null | undefined
 
 /** A gesture of the editor about one shape. */
-const ofShape =
+export const ofShape =
   (isWanted: (shape: LayoutFeature) => boolean, act: Act): Gesture =>
   (player, pick) => {
     const { editor } = player
@@ -189,12 +189,12 @@ export const shapeGestures: Record<string, Gesture> = {
   'add a node': ofShape(hasNodes, ({ id, points }, pick) => {
     const at = pick([...points.keys()].slice(1))!
     const [[ax, ay], [bx, by]] = [points[at - 1]!, points[at]!]
-    const point: Point = [(ax + bx) / 2 + 1, (ay + by) / 2 + 1]
+    const point: Point = [(ax + bx) / 2, (ay + by) / 2]
     return { type: 'INSERT_POINT', featureId: id, pointIndex: at, point }
   }),
   'delete a node': ofShape(
-    // A width of the course would pass to a node that the same draft has added.
-    shape => hasNodes(shape) && !shape.widthSamples,
+    // A width of the course would pass to a node that the same draft has added. And a line of two nodes goes whole.
+    shape => hasNodes(shape) && !shape.widthSamples && (isArea(shape) || shape.points.length > 2),
     ({ id, points }, pick) => {
       const [pointIndex, preserveShape] = [pick([...points.keys()])!, pick([true, false])]
       return { type: 'DELETE_POINT', featureId: id, pointIndex, preserveShape }
@@ -230,14 +230,6 @@ export const shapeGestures: Record<string, Gesture> = {
     ({ id, surface }, pick) => {
       const { options, updates } = typeFields.get(surface)!
       return { type: 'UPDATE_FEATURES', featureIds: [id], updates: updates(pick(options)!.value) }
-    },
-  ),
-  'change a house': ofShape(
-    ({ surface, renderType }) => surface === 'houses' && renderType !== 'point',
-    ({ id, osmTags }, pick) => {
-      const roof = { osmTags: { ...osmTags, 'roof:shape': 'hipped' } }
-      const types = ['apartments', 'shed', 'house'].map(houseType => ({ houseType }))
-      return { type: 'UPDATE_FEATURES', featureIds: [id], updates: pick([roof, ...types])! }
     },
   ),
   'turn an object': ofShape(
@@ -308,17 +300,33 @@ export const shapeGestures: Record<string, Gesture> = {
       },
     )(player, pick)
   },
-  'scale or turn': ofShape(
+  'resize or turn': ofShape(
     // What leaves the surroundings is cut off.
     shape =>
       hasNodes(shape) && shape.points.every(point => distance(point, shape.points[0]!) < 200),
-    ({ id }, pick) =>
-      pick([
-        { type: 'SCALE_FEATURES_FROM_CENTER', featureIds: [id], scale: 1.2 },
-        { type: 'ROTATE_FEATURES', featureIds: [id], angleDegrees: 30 },
-      ]),
+    ({ id }, pick) => {
+      const featureIds = [id]
+      return pick([
+        { type: 'SCALE_FEATURES_FROM_CENTER', featureIds, scale: 1.2 },
+        { type: 'ROTATE_FEATURES', featureIds, angleDegrees: 30 },
+        { type: 'SCALE_FEATURES', featureIds, scale: 0.8 },
+        { type: 'OFFSET_FEATURES', featureIds, offsetMeters: 3 },
+        { type: 'OFFSET_FEATURES', featureIds, offsetMeters: -1 },
+      ])
+    },
   ),
-  delete: ofShape(anyShape, ({ id }) => ({ type: 'DELETE_FEATURES', featureIds: [id] })),
+  delete: (player, pick) => {
+    const { sources } = player.editor.shapes().shapes
+    /** A stream that runs through lakes is drawn in stretches, and none of them goes alone. */
+    const withStretches = (id: string) => {
+      const { piece, pointsId } = sources.get(id) ?? {}
+      const isOther = (one: string) =>
+        sources.get(one)!.editable && sources.get(one)!.pointsId === pointsId
+      return piece ? [...sources.keys()].filter(isOther) : [id]
+    }
+    const act: Act = ({ id }) => ({ type: 'DELETE_FEATURES', featureIds: withStretches(id) })
+    return ofShape(anyShape, act)(player, pick)
+  },
   rename: (player, pick) => {
     const one = pickShape(player, pick, anyShape)
     const { shapes, sources } = player.editor.shapes()

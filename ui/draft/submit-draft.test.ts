@@ -125,6 +125,20 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
 })
 
+test('a shore that was changed twice goes in as it is now, and theirs takes the place of both', async () => {
+  const { read, posted, answers } = await openDraft()
+  const shore = { op: 'water', waterId: 'pond', field: 'edgeType' } as const
+  const sand = { ...shore, value: 'sand', from: 'reeds' }
+  for (const change of [{ ...shore, value: 'reeds', from: null }, sand]) {
+    read().setMap(map => pushMapBatch(map, [change]))
+  }
+  answers.push(conflict({ index: 0, current: 'reeds' }))
+  await expect(read().submit('')).rejects.toThrow()
+  expect(posted[0]!.changeset.changes).toEqual([{ ...sand, from: null }])
+  read().resolve(read().conflicts[0]!.line, { keep: 'theirs' })
+  expect(read()).toMatchObject({ conflicts: [], count: 0 })
+})
+
 test('nothing would be lost any more once there is room on the disk again', async () => {
   const { read, store, line, journal } = await openDraft()
   const { write } = journal

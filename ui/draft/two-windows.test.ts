@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DraftedCard } from '../../course/draft/card/card-rows'
 import { pushMapBatch } from '../../course/draft/changes/map-history'
 import type { DraftList } from '../../course/draft/content/draft-lists'
-import { compactLayoutOps } from '../../course/draft/exchange/compact-layout-ops'
+import { compactChanges } from '../../course/draft/exchange/compact-changes'
 import { cardParts, mapParts } from '../../course/draft/undo/edit-notes'
 import { saveAccounts, saveSession } from '../frame/session'
 import { testAccount } from '../frame/test-app'
@@ -242,7 +242,7 @@ test('pins and hitting spots that two windows add all stay', async () => {
   place(home, 1)
   place(laptop, 2)
   await minutes(1)
-  expect(compactLayoutOps(laptop.store.lists().flat())).toHaveLength(4)
+  expect(compactChanges(laptop.store.lists().flat())).toHaveLength(4)
 })
 
 test('what was typed for new holes stays when somebody else adds those holes', async () => {

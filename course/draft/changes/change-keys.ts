@@ -53,3 +53,10 @@ export function changeKey(change: DraftChange): string {
       return `${change.op}:${JSON.stringify(change)}`
   }
 }
+
+/** Of a value that a water has, all round or at a node. */
+export function waterKey(change: DraftChange): string | null {
+  if (change.op === 'water') return `water:${change.waterId}:${change.field}`
+  if (change.op !== 'waterStretch') return null
+  return `water:${change.waterId}:${change.at.join()}:${change.side ?? 0}`
+}

@@ -4,7 +4,7 @@ import { remembered } from '../../basics/remembered'
 import type { PreparedSources } from '../../sources/document/document'
 import { cardChanges, isNewClubUnnamed } from '../card/card-changes'
 import type { CardRowLabels } from '../card/card-rows'
-import { changeKey, isLayerOp, isSourceEdit } from '../changes/change-keys'
+import { changeKey, isLayerOp, isSourceEdit, waterKey } from '../changes/change-keys'
 import type {
   CanvasChange,
   DraftChange,
@@ -117,11 +117,7 @@ const isPlanting = (line: DraftLine | undefined) =>
 
 /** Changes with the same key count as one, such as all values that a slider passed. */
 function elementKey({ change }: DraftLine): string | null {
-  if (change.op === 'water') return `water:${change.waterId}:${change.field}`
-  if (change.op === 'waterStretch') {
-    return `water:${change.waterId}:${change.at.join()}:${change.side ?? 0}`
-  }
-  if (change.op !== 'tree' && change.op !== 'rock') return null
+  if (change.op !== 'tree' && change.op !== 'rock') return waterKey(change)
   const { edit } = change
   const name =
     ('id' in edit && edit.id) || ('areaId' in edit && edit.areaId) || ('ref' in edit && edit.ref)

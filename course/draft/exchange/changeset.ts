@@ -16,7 +16,7 @@ import { emptySources, overruledChange } from '../content/draft-lines'
 import { sourcesOfEdits, toRowEdits } from '../shapes/row-edits'
 import { dropUnchangedMapEdits } from '../shapes/unchanged-map-edits'
 import { withoutTeePadMoves } from '../shapes/untold-edits'
-import { compactLayoutOps } from './compact-layout-ops'
+import { compactChanges } from './compact-changes'
 
 export type PostedChange = {
   change: DraftChange
@@ -40,7 +40,7 @@ export function changesToPost(
       }),
     ),
   ]
-  return compactLayoutOps(posted.map(({ change }) => change)).map(({ change, indexes }) => ({
+  return compactChanges(posted.map(({ change }) => change)).map(({ change, indexes }) => ({
     change,
     lines: indexes.map(index => posted[index]!),
   }))

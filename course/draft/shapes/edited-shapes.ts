@@ -55,7 +55,7 @@ export const grownShapeMessage =
   "That shape is grown from the course's golf until its ground is stored, which the course does as it first opens. Once stored it's a shape of its own to reshape or delete: reopen the course in a little while."
 
 const islandRoles = new Set(['golf-island', 'water-island'])
-const islandMessage =
+export const islandMessage =
   "That is an opening in another shape, where the ground under it shows, so it has no type of its own. Draw the ground you'd like there over it."
 
 const rampMessage = 'A car park ramp has four corners. Drag them to reshape it.'

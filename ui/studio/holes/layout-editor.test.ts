@@ -3,7 +3,7 @@ import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import { batchesInForce, pushMapBatch } from '../../../course/draft/changes/map-history'
 import { isHoleOrder } from '../../../course/draft/content/draft-content'
-import { compactLayoutOps } from '../../../course/draft/exchange/compact-layout-ops'
+import { compactChanges } from '../../../course/draft/exchange/compact-changes'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { createLayoutEditor } from './layout-editor'
 
@@ -138,7 +138,7 @@ test('a new pin leaves the one alone that had its day before', () => {
   editor.move(pin.element.key, at(5))
   editor.retag(pin.element.key, { pinDay: 'sunday' })
   editor.add({ kind: 'pin', holeNumber: 1, at: at(2), pinDay: 'friday' })
-  expect(compactLayoutOps(draft.changes).map(({ change }) => change)).toEqual([
+  expect(compactChanges(draft.changes).map(({ change }) => change)).toEqual([
     expect.objectContaining({ op: 'layoutAdd', at: at(2), pinDay: 'friday' }),
     expect.objectContaining({ op: 'layoutAdd', at: at(5), pinDay: 'sunday' }),
   ])

@@ -1,10 +1,12 @@
-/** Merges the changes of each element on a hole into one, as they are submitted. */
+/** Merges the changes of one element on a hole, or of one value of a water, into one, as they are submitted. */
+import { waterKey } from '../changes/change-keys'
 import type {
   DraftChange,
   LayoutAdd,
   LayoutMove,
   LayoutOp,
   LayoutRetag,
+  WaterChange,
 } from '../changes/draft-change'
 import {
   applyRetag,
@@ -20,15 +22,17 @@ export type MergedChange = { change: DraftChange; indexes: number[] }
 /** Refs of pins that a later addition replaced, each with the later one's. */
 type ReplacedRefs = Map<string, string>
 
-export function compactLayoutOps(changes: readonly DraftChange[]): MergedChange[] {
+export function compactChanges(changes: readonly DraftChange[]): MergedChange[] {
   const merged: MergedChange[] = []
   const byElement = new Map<string, MergedChange>()
   const refs: ReplacedRefs = new Map()
   for (const [index, change] of changes.entries()) {
-    const key = layoutElementKey(change)
+    const key = layoutElementKey(change) ?? waterKey(change)
     const earlier = key === null ? undefined : byElement.get(key)
     if (earlier) {
-      earlier.change = mergeLayoutPair(earlier.change as LayoutOp, change as LayoutOp, refs)
+      earlier.change = isLayoutOp(change)
+        ? mergeLayoutPair(earlier.change as LayoutOp, change, refs)
+        : ({ ...change, from: (earlier.change as WaterChange).from } as WaterChange)
       earlier.indexes.push(index)
       continue
     }

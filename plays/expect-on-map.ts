@@ -1,0 +1,101 @@
+/** A gesture of the map editor does what it says, and nothing else. */
+import { rememberedOf } from '../course/basics/remembered-of'
+import { sameFeatureGeometry } from '../course/draft/shapes/feature-geometry'
+import type { Point } from '../course/geometry/point'
+import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
+import type { FeatureSource, LayoutDocument, LayoutFeature } from '../course/layout/records'
+import type { FeatureEdits } from '../ui/editor/editor-inputs'
+import { groupBy } from '../ui/player/shared/group-by'
+import { bendsOf } from './shown-shapes'
+
+/** Edges that lie close are fitted together. */
+const reachM = 2
+
+/** There and, along a line, back again. Houses, fences and car parks are straight. */
+const pathOf = rememberedOf((shape: LayoutFeature): Point[] => {
+  const bends = /^(houses|fence|parking_.*)$/.test(shape.surface) ? [] : bendsOf(shape)
+  const path = shape.points.flatMap((at, node) => [at, ...bends.slice(node * 3, node * 3 + 3)])
+  return shape.renderType === 'line' ? [...path, ...path.toReversed()] : path
+})
+
+const isOn = (path: readonly Point[], other: readonly Point[]) =>
+  path.every(at => distanceToRing(at, other) < reachM)
+
+const isArea = ({ renderType = 'polygon' }: LayoutFeature) => renderType === 'polygon'
+
+/** What is drawn as a wall, say, is a kind of fence then. */
+const isAlike = (a: LayoutFeature, b: LayoutFeature) =>
+  (a.surface === b.surface || !isArea(a)) &&
+  (sameFeatureGeometry(a, b) || (isOn(pathOf(a), pathOf(b)) && isOn(pathOf(b), pathOf(a))))
+
+const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!
+
+/**
+ * The map shows what the editor showed as the gesture ended. `units` tells what the shapes became that are stored
+ * anew, and `opened` is the map as it was at first.
+ */
+export function expectOnMap(
+  { added, changed, removed }: FeatureEdits,
+  before: LayoutDocument,
+  after: LayoutDocument,
+  units: ReadonlyMap<string, string>,
+  opened: LayoutDocument,
+) {
+  const there = groupBy(after.features, ({ id }) => {
+    const source = after.sources.get(id)
+    return source && outlineOf(source)
+  })
+  const outlineOfUnit = new Map(
+    [...after.sources.values()].flatMap(source =>
+      source.unitIds.map(unit => [unit, outlineOf(source)] as const),
+    ),
+  )
+  const touched = [
+    ...added,
+    ...changed,
+    ...before.features.filter(({ id }) => removed.includes(id)),
+  ]
+  const touches = (...surfaces: string[]) => touched.some(one => surfaces.includes(one.surface))
+  /** Streams end at lakes, and paths at their bridges. */
+  const isCutAnew = ({ surface }: LayoutFeature) =>
+    surface === 'river' ? touches('lake', 'river') : /path|road/.test(surface) && touches('bridge')
+
+  const expectAt = (outline: string | undefined, shape: LayoutFeature) => {
+    const found = there.get(outline) ?? []
+    if (isCutAnew(shape) || found.some(one => isAlike(one, shape))) return
+    const what = touched.includes(shape) ? 'What was edited' : 'What nobody touched'
+    const how = found.length > 0 ? 'lies elsewhere' : 'is gone'
+    throw new Error(`${what} ${how}: ${shape.surface} at ${shape.points[0]!.map(Math.round)}`)
+  }
+  const edited = new Map(changed.map(shape => [shape.id, shape]))
+  const known = new Set<string>()
+  for (const shape of before.features) {
+    const source = before.sources.get(shape.id)
+    if (!source) continue
+    const outline = outlineOf(source)
+    known.add(outline)
+    if (!source.editable || source.derived) continue
+    if (removed.includes(shape.id)) {
+      const left = there.get(outline)
+      if (left) throw new Error(`What was deleted is still there: ${left[0]!.surface}`)
+    } else if (edited.has(shape.id)) {
+      const unit = units.get(shape.id)
+      expectAt(unit ? outlineOfUnit.get(unit) : outline, edited.get(shape.id)!)
+    } else if (!source.role.endsWith('island')) {
+      // An island shows only where nothing else covers it.
+      expectAt(outline, shape)
+    }
+  }
+  for (const shape of added) {
+    const unit = units.get(shape.id)
+    // Rows of objects are single ones by now.
+    if (unit && !shape.surface.startsWith('library_object_'))
+      expectAt(outlineOfUnit.get(unit), shape)
+  }
+  for (const unit of units.values()) known.add(outlineOfUnit.get(unit)!)
+  for (const source of opened.sources.values()) known.add(outlineOf(source))
+  for (const [outline, [shape]] of there) {
+    if (outline && !known.has(outline) && !isCutAnew(shape!))
+      throw new Error(`Nobody asked for this: ${shape!.surface}`)
+  }
+}
