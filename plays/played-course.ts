@@ -76,6 +76,16 @@ const mapped = {
       { waterway: 'stream' },
     ),
     way(107, oval([200, 1080], 60, 50), { natural: 'water' }),
+    way(
+      112,
+      [
+        [60, 1060],
+        [110, 1070],
+        [290, 1090],
+        [340, 1100],
+      ],
+      { waterway: 'stream', 'teskgolf:hazard': 'red' },
+    ),
   ],
   landcover: [
     way(108, oval([1050, 900], 40, 30), { natural: 'scrub' }),
@@ -114,6 +124,23 @@ const fairwayRoundRough: GolfShape = {
   ],
 }
 
+/** As many fairways are mapped. */
+const fairwayRoundTee: GolfShape[] = [
+  {
+    id: '00000000-0000-4000-8000-0000000000f2',
+    kind: 'fairway',
+    rings: [
+      { role: 'whole', points: toLonLat(oval([1000, 340], 30, 25)) },
+      { role: 'inner', points: toLonLat(oval([1000, 340], 5, 4)) },
+    ],
+  },
+  {
+    id: '00000000-0000-4000-8000-0000000000f3',
+    kind: 'tee',
+    rings: [{ role: 'whole', points: toLonLat(oval([1000, 340], 6, 5)) }],
+  },
+]
+
 const map = Object.entries(mapped).map(([table, ways]) => {
   const { elements } = links.rows.map![table] as { elements: OsmElement[] }
   return [table, { elements: [...elements, ...ways] }]
@@ -141,7 +168,7 @@ const unmapped = [4, 5, 6, 7, 8, 9].map((number): Course['holes'][number] => ({
 export const playedCourse: Course = {
   ...links,
   holes: [...links.holes, ...unmapped],
-  golf: [...links.golf, fairwayRoundRough],
+  golf: [...fairwayRoundTee, ...links.golf, fairwayRoundRough],
   rows: { ...links.rows, map: { ...links.rows.map, ...Object.fromEntries(map) } },
 }
 

@@ -1,7 +1,8 @@
 import fc from 'fast-check'
-import { test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { playOfOne, playOfTwo } from './arbitrary-play'
-import { play } from './play'
+import { play, playRound } from './play'
+import { playedCourse } from './played-course'
 
 /** `npm run plays` plays others each time, and as long as one likes. */
 test.each([
@@ -13,4 +14,8 @@ test.each([
     fc.asyncProperty(plays, text => play(text)),
     { seed: 1, numRuns: 40 },
   )
+})
+
+test('what is done to a shape is what the map shows, and nothing else', async () => {
+  expect(await playRound(playedCourse.id, 2)).toEqual([])
 })

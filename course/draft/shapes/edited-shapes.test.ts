@@ -6,7 +6,7 @@ import type { LayoutFeature } from '../../layout/records'
 import { applySourceEdits } from '../../sources/document/apply-source-edits'
 import type { PointList, PreparedSources, SourceEdit } from '../../sources/document/document'
 import { encodePreparedSources } from '../../sources/document/encode-sources'
-import { setRingBoundary } from '../../sources/document/shape-provenance'
+import { setRingBoundary, setRingWater } from '../../sources/document/shape-provenance'
 import { emptyGolf } from '../../sources/golf/golf-stage'
 import type { OsmCtx, OsmGolf } from '../../sources/map/map-context'
 import type { TraceInput } from '../../sources/trace/trace-input'
@@ -139,32 +139,32 @@ test('a cart path is built of what the player says, and then of what the map say
   expect(map.find('path').pathType).toBe('asphalt')
 })
 
-test('the hole of a fringe stays under its green, and nothing of it is left once that is back', () => {
-  const green = square(100, 100)
-  const islands = { fringes: [square(100, 100)] }
-  const fringes = [square(98, 98, 24)]
-  const map = testMap(course({ greens: [green], fringes, islands }))
-  const at = (x: number) => ({ points: square(x, 100), curveEnabled: false })
-  const moved = map.set('green', at(130.1))
-  expect(moved).toMatchObject([{ points: square(130.1, 100) }, { points: square(130.1, 100) }])
-  expect(map.set('green', at(100)).map(edit => edit.op === 'points' && edit.points)).toEqual([
-    green,
-    green,
-  ])
-  const [, ...others] = green
-  expect(map.set('green', { points: [[95, 95], ...others] })).toHaveLength(1)
-
-  const withCopy = testMap(course({ greens: [green, green], fringes, islands }))
-  expect(withCopy.set('green', at(130))).toHaveLength(1)
+//  ┌─fairway────┐
+//  │  [tee]     │   The fairway is mapped with an opening under the tee.
+//  └────────────┘
+test('the opening under a tee is no patch of rough once the tee is gone or lies elsewhere', () => {
+  const fairways = [square(50, 50, 150)]
+  const islands = { fairways: [square(101, 101, 18)] }
+  const stored = course({ tees: [square(100, 100)], fairways, islands })
+  const filled = { op: 'remove', unitId: 'osmGolf.islands.fairways#0' }
+  const moved = { points: square(105, 100), curveEnabled: false }
+  const map = testMap(stored)
+  const tee = map.find('tee')
+  expect(map.set('tee', moved)).toMatchObject([{ op: 'points' }, filled])
+  expect(map.set('tee', tee)).toMatchObject([{ op: 'points' }])
+  expect(testMap(stored).remove('tee').at(-1)).toEqual(filled)
+  expect(testMap(stored).set('tee', { surface: 'fairway' }).at(-1)).toEqual(filled)
 })
 
 //  stream ○───○──[ lake ]──○───○   drawn as two pieces
 test('a stream cut by a lake is edited as a whole', () => {
   const line = [100, 150, 300, 350].map((x): Point => [x, 110])
   const stream = { surface: 'river' as const, kind: 'stream', points: line, widthsM: [1, 2, 3, 4] }
+  setRingWater(line, { id: 'w', key: 'w', hazardType: 'red' })
   const map = testMap(course({}, { waterRings: [square(200, 80, 60)], waterwayLines: [stream] }))
   map.remove('river', 1)
   expect(map.refused).toHaveLength(1)
+  expect(map.surfaces()).toContain('hazard')
   const [first, ...others] = map.find('river').points
   const [edit, widths] = map.set('river', { points: [[first![0], 90], ...others] })
   expect(edit).toMatchObject({
@@ -172,6 +172,9 @@ test('a stream cut by a lake is edited as a whole', () => {
     points: [[100, 90], ...line.slice(1)],
   })
   expect(widths).toMatchObject({ op: 'unit', value: { widthsM: [1, 2, 3, 4] } })
+  // Its penalty areas are no stretches.
+  map.edit(features => features.filter(({ surface }) => surface !== 'river'))
+  expect(map.surfaces()).toEqual(['lake'])
 })
 
 test('an island, which shows the ground under a lake, says why it takes no other type', () => {

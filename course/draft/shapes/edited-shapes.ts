@@ -22,9 +22,6 @@ import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
 import { findGroundSetting, isGroundSetting } from '../../catalogs/surfaces/ground-settings'
 import { pointsValue, type ShapeTarget } from '../../catalogs/surfaces/layer-kinds'
 import type { SourceSlot } from '../../catalogs/surfaces/source-slots'
-import { ringCentroid } from '../../geometry/canvas-geometry'
-import type { Point, Ring } from '../../geometry/point'
-import { pointInRing } from '../../geometry/point-in-ring'
 import type { LineStretch } from '../../layout/lines/line-stretch'
 import { carryNodeValues } from '../../layout/lines/node-widths'
 import type { FeatureSource, LayoutDocument, LayoutFeature } from '../../layout/records'
@@ -37,11 +34,11 @@ import type {
 } from '../../sources/document/document'
 import { pointListRefsOf, pointListUsers, pointsIdOf } from '../../sources/document/source-refs'
 import { isPlacedObjectTags, libraryObjectOf } from '../../sources/map/placed-objects'
-import { projectCurve, withCurve } from '../../sources/trace/slot-datum'
 import { sameCanonical } from '../changes/canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { groundSettingsOf } from './ground-setting-words'
 import { inheritance } from './inherited'
+import { openingEdits } from './openings'
 import { isNamedOutline } from './row-edits'
 import { setGroundSetting } from './set-ground-setting'
 import {
@@ -89,7 +86,10 @@ export function editsToDraftChanges(
   editing: ShapeEditing,
   edited: readonly LayoutFeature[],
 ): ShapeChanges {
-  return new ShapeEdits(editing, edited).make()
+  const made = new ShapeEdits(editing, edited).make()
+  const { sources, base } = editing
+  const openings = openingEdits(base?.sources ?? sources, sources, made.changes)
+  return { ...made, changes: [...made.changes, ...openings] }
 }
 
 class ShapeEdits {
@@ -179,9 +179,10 @@ class ShapeEdits {
     return base && byId(base.sources.pointLists).get(pointsId)
   }
 
+  /** The penalty areas along the stream go with it. */
   #hasOtherPiece(pointsId: string | null): boolean {
     return [...this.editing.layout.sources].some(
-      ([id, source]) => source.pointsId === pointsId && this.#edited.has(id),
+      ([id, source]) => source.editable && source.pointsId === pointsId && this.#edited.has(id),
     )
   }
 
@@ -369,34 +370,6 @@ class ShapeEdits {
     } else {
       const stored = this.#storedOutline(pointsId, after)
       this.#setPoints(pointsId, unitIds, stored ?? { points, curve })
-      if (after.surface === 'green') this.#moveFringeHoles(before.points, after, !!stored)
-    }
-  }
-
-  /** Unseen under its green, the hole of a fringe would stay behind as a patch of rough. */
-  #moveFringeHoles(before: Ring, green: LayoutFeature, isBack: boolean) {
-    const after = featureGeometry(green).points
-    const by = shiftOf(before, after)
-    if (!by) return
-    // The green that a copy was made from keeps its own.
-    const others = [...this.#edited.values()].filter(
-      shape => shape.surface === 'green' && shape.id !== green.id,
-    )
-    // An edge is shared only where its nodes are exactly the same.
-    const shared = new Map(before.map((point, node) => [point.join(), after[node]!]))
-    const move = (point: Point): Point =>
-      shared.get(point.join()) ?? [point[0] + by[0], point[1] + by[1]]
-    for (const { slot, value } of this.#units.values()) {
-      const hole = slot === 'osmGolf.islands.fringes' && this.#listOf(pointsIdOf(value) ?? '')
-      if (!hole) continue
-      const centre = ringCentroid(hole.points)
-      if (!pointInRing(centre, before)) continue
-      if (others.some(shape => pointInRing(centre, shape.points))) continue
-      const { points, curve } = (isBack && this.#storedList(hole.id)) || {
-        points: hole.points.map(move),
-        curve: projectCurve(hole.curve, move),
-      }
-      this.#edits.push(withCurve({ op: 'points', pointsId: hole.id, points }, curve))
     }
   }
 
@@ -489,18 +462,6 @@ class ShapeEdits {
     const { value } = stored
     return sameCanonical(value, keepRoofFaces(value, edit.value)) ? { ...edit, value } : edit
   }
-}
-
-/** How far a shape was moved whole. */
-function shiftOf(before: Ring, after: Ring): Point | undefined {
-  const [dx, dy] = [after[0]![0] - before[0]![0], after[0]![1] - before[0]![1]]
-  const isWhole =
-    before.length === after.length &&
-    before.every(([x, y], node) => {
-      const [toX, toY] = after[node]!
-      return Math.abs(toX - x - dx) < 1e-6 && Math.abs(toY - y - dy) < 1e-6
-    })
-  return isWhole ? [dx, dy] : undefined
 }
 
 /** Roof faces that were dropped for an edit come back when the roof is as it was. */

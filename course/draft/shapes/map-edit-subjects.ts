@@ -8,6 +8,7 @@ import { rememberedOf } from '../../basics/remembered-of'
 import { isPlainObject } from '../../catalogs/json-value'
 import type { PreparedSources, SourceEdit } from '../../sources/document/document'
 import { pointListRefsOf } from '../../sources/document/source-refs'
+import { hiddenOpenings } from './openings'
 import { slotLabels } from './shape-nouns'
 import { sameHoleButNumber } from './untold-edits'
 
@@ -49,20 +50,13 @@ function layered<Value>(stored: ReadonlyMap<string, Value>): Lookup<Value> {
 }
 
 /** Sources never change, so that each course is searched once. */
-export const storedTables = rememberedOf(({ units, pointLists }: PreparedSources) => {
+export const storedTables = rememberedOf((sources: PreparedSources) => {
+  const { units, pointLists } = sources
   const listOf = byId(pointLists)
-  const shapeIdOf = (pointsId: string) => listOf.get(pointsId)?.shape?.shapeId
-  const fringeOf = new Map(
-    units.flatMap(({ id, slot, value }) =>
-      slot === 'osmGolf.fringes' ? pointListRefsOf(value).map(list => [shapeIdOf(list), id]) : [],
-    ),
-  )
   const ownerOf = new Map<string, string>()
-  for (const { id, slot, value } of units) {
+  for (const { id, value } of units) {
     for (const pointsId of pointListRefsOf(value)) {
-      // The hole of a fringe is unseen under its green, and told as part of the fringe.
-      const fringe = slot === 'osmGolf.islands.fringes' && fringeOf.get(shapeIdOf(pointsId))
-      if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, fringe || id)
+      if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, id)
     }
   }
   return {
@@ -70,6 +64,8 @@ export const storedTables = rememberedOf(({ units, pointLists }: PreparedSources
     slotOf: new Map<string, string>(units.map(({ id, slot }) => [id, slot])),
     valueOf: new Map(units.map(({ id, value }) => [id, value])),
     listOf,
+    /** They are told with what hides them. */
+    openings: hiddenOpenings(sources),
   }
 })
 
@@ -83,7 +79,7 @@ export function mapOpSubjects(
   const ownerOf = layered(stored.ownerOf)
   const removed = new Set<string>()
   for (const edit of edits) {
-    if (edit.op === 'remove') removed.add(edit.unitId)
+    if (edit.op === 'remove' && !stored.openings.has(edit.unitId)) removed.add(edit.unitId)
     else if (edit.op === 'add') removed.delete(edit.unitId)
   }
   const table: MapOpSubjects = {
@@ -100,7 +96,7 @@ export function mapOpSubjects(
   const own = (pointsId: string, unitId: string) => {
     if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, unitId)
   }
-  const tied = new Map<string, string>()
+  const tied = new Map([...stored.openings].map(([opening, { id }]) => [opening, id]))
 
   /** Units that share an outline under the same noun are told as one shape. */
   const canonicalUnit = (unitId: string) => {

@@ -29,6 +29,7 @@ export function knownSettings(
 export function mapEditWords(
   batch: MapBatch | null | undefined,
   settings: Settings,
+  openings: ReadonlyMap<string, unknown> = new Map(),
 ): string | undefined {
   if (!batch?.length) return undefined
   if (batch.every(({ op }) => op === 'holeOrder')) return 'reordering the holes'
@@ -36,8 +37,10 @@ export function mapEditWords(
   const others = ['tree', 'rock', 'water', 'waterStretch', 'holeOrder']
   const edits = batch.filter(({ op }) => !others.includes(op))
   const settingOf = (edit: MapBatchChange) => ('unitId' in edit ? settings.get(edit.unitId) : null)
-  // Settings go along with a shape that is deleted; the shape is what counts.
-  const changes = edits.filter(edit => !settingOf(edit))
+  // Settings go along with a shape that is deleted, and openings with one that is moved. The shape is what counts.
+  const changes = edits.filter(
+    edit => !settingOf(edit) && !('unitId' in edit && openings.has(edit.unitId)),
+  )
   if (changes.length === 0) return settingWords(edits.flatMap(edit => settingOf(edit) ?? []))
   const has = (op: MapBatchChange['op']) => changes.some(change => change.op === op)
   const hasOnly = (op: MapBatchChange['op']) => changes.every(change => change.op === op)

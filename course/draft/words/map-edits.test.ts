@@ -20,7 +20,7 @@ const sources: PreparedSources = {
   units: [
     { id: 'bunker', slot: 'osmGolf.bunkers', value: pts('bunker-ring') },
     { id: 'fringe', slot: 'osmGolf.fringes', value: pts('fringe-ring') },
-    { id: 'fringe-hole', slot: 'osmGolf.islands.fringes', value: pts('fringe-hole-ring') },
+    { id: 'opening', slot: 'osmGolf.islands.fringes', value: pts('opening-ring') },
     { id: 'road', slot: 'osmCtx.roadLines', value: { points: pts('road-line'), surface: 'road' } },
     { id: 'hole1', slot: 'osmGolf.holes', value: { number: 1, par: 4 } },
     { id: 'hole2', slot: 'osmGolf.holes', value: { number: 2, par: 3 } },
@@ -28,8 +28,15 @@ const sources: PreparedSources = {
   ],
   pointLists: [
     { id: 'bunker-ring', points: ring(0) },
-    { id: 'fringe-ring', points: ring(10), shape: { shapeId: 'row', ring: 0 } },
-    { id: 'fringe-hole-ring', points: ring(11), shape: { shapeId: 'row', ring: 1 } },
+    { id: 'fringe-ring', points: ring(10) },
+    {
+      id: 'opening-ring',
+      points: [
+        [1, 1],
+        [2, 1],
+        [1, 2],
+      ],
+    },
     { id: 'road-line', points: ring(20) },
   ],
 }
@@ -73,9 +80,9 @@ describe('one summary for each thing that changed', () => {
       ['Bunker: Moved 4 m east'],
     ],
     [
-      'a fringe and its hole',
-      [points('fringe-ring', 12), points('fringe-hole-ring', 13)],
-      ['Fringe: Moved 2 m east'],
+      'a bunker that is moved off its opening in a fringe',
+      [points('bunker-ring', 2), remove('opening')],
+      ['Bunker: Moved 2 m east'],
     ],
     ['dragged there and back', [points('bunker-ring', 1), points('bunker-ring', 0)], []],
     ['deleted', [points('bunker-ring', 1), remove('bunker')], ['Bunker: Deleted']],

@@ -99,7 +99,12 @@ test.each<[string, MapBatchChange[]]>([
   ],
   ['changing a course setting', [setting('every', 'bunkers.style')]],
   ['deleting a shape', [remove('bunker'), remove('lip of the bunker')]],
+  [
+    'moving or reshaping a shape',
+    [{ op: 'points', pointsId: 'tee', points: [] }, remove('opening under the tee')],
+  ],
 ])('a step back is about %s', (words, batch) => {
   const earlier = [setting('lip of the bunker', 'bunkers.lipCm', 'bunker')]
-  expect(mapEditWords(batch, knownSettings(undefined, [earlier, batch]))).toBe(words)
+  const settings = knownSettings(undefined, [earlier, batch])
+  expect(mapEditWords(batch, settings, new Map([['opening under the tee', true]]))).toBe(words)
 })

@@ -14,6 +14,7 @@ import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { batchesInForce } from '../../../course/draft/changes/map-history'
 import type { DraftContent } from '../../../course/draft/content/draft-content'
 import { treeCountAfterEdits } from '../../../course/draft/plants/tree-tile-edits'
+import { hiddenOpenings } from '../../../course/draft/shapes/openings'
 import { batchToUndo } from '../../../course/draft/undo/edit-notes'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
@@ -145,9 +146,10 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   const undoWords = useMemo(() => {
     const { batches, cursor } = map
     const settings = knownSettings(doc?.sources, batches)
+    const openings = doc && hiddenOpenings(doc.sources)
     return {
-      undoWhat: mapEditWords(batchToUndo(map), settings),
-      redoWhat: mapEditWords(batches[cursor], settings),
+      undoWhat: mapEditWords(batchToUndo(map), settings, openings),
+      redoWhat: mapEditWords(batches[cursor], settings, openings),
     }
   }, [map, doc])
   const reload = useCallback(() => void refetch(), [refetch])
