@@ -3,20 +3,26 @@ import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { startStandIn } from '../dev/stand-in/start'
 import { newHome, signIn, startLauncher } from '../e2e/launcher'
+import { buildTerrain } from './built-terrain'
 import { startDisplay } from './display'
 import type { Figure } from './figure'
 
 const runs = 5
 
+const greatHeath = 'Great Heath Golf Club'
+/** Its shapes need heights from terrain tiles, which its terrain has hundreds of. */
+const built = { name: 'Oakminster Park', id: '00000000-0000-4000-8000-003000000001' }
+
 // Benchmarks run from dist/bench.
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
-/** How soon the studio can be worked in, on the largest course there is. */
+/** How soon the studio can be worked in, on the largest course there is and on built terrain. */
 export async function run(): Promise<Figure[]> {
   execFileSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' })
   const display = await startDisplay()
   const server = await startStandIn({ port: 0 })
   await server.prepare()
+  await buildTerrain(server.address, built.id)
   const { page, close } = await startLauncher({
     home: await newHome(),
     command: [process.execPath, `${root}/dist/host.js`],
@@ -27,9 +33,12 @@ export async function run(): Promise<Figure[]> {
     await page.getByRole('button', { name: 'Pia Player' }).waitFor()
     await page.evaluate(() => localStorage.setItem('studio-tour:off', '1'))
     const figures = [
-      await median('"Edit" to a usable form', 700, () => edit(page, useForm)),
-      await median('"Edit" to a usable map', 3500, () => edit(page, useMap)),
+      await median('"Edit" to a usable form', 700, () => edit(page, greatHeath, useForm)),
+      await median('"Edit" to a usable map', 3500, () => edit(page, greatHeath, useMap)),
       await median('submit to the course read again', 2000, () => submit(page)),
+      await median('"Edit" to a usable map on built terrain', 2000, () =>
+        edit(page, built.name, useMap),
+      ),
     ]
     return figures
   } finally {
@@ -47,11 +56,15 @@ async function median(what: string, aim: number, time: () => Promise<number>): P
 }
 
 /** From the press on a course's "Edit", in a window that has just been loaded. */
-async function edit(page: Page, use: (page: Page) => Promise<void>): Promise<number> {
+async function edit(
+  page: Page,
+  course: string,
+  use: (page: Page) => Promise<void>,
+): Promise<number> {
   await page.goto('https://launcher.localhost/app/play')
   const main = page.getByRole('main')
-  await main.getByRole('searchbox').fill('great heath')
-  await main.getByRole('button', { name: /^Great Heath Golf Club/ }).click()
+  await main.getByRole('searchbox').fill(course)
+  await main.getByRole('button', { name: new RegExp(`^${course}`) }).click()
   const link = page.getByRole('link', { name: 'Edit', exact: true })
   await link.waitFor()
   await page.waitForLoadState('networkidle')

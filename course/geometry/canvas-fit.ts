@@ -57,6 +57,14 @@ export function invertCanvasFit({ origin, coefficients }: CanvasFit) {
   }
 }
 
+export function canvasToLonLatOf(fit: CanvasFit): (x: number, y: number) => Point {
+  const toLonLat = invertCanvasFit(fit)
+  return (x, y) => {
+    const { lon, lat } = toLonLat(x, y)
+    return [lon, lat]
+  }
+}
+
 /** Gauss-Jordan elimination, each time by the largest entry that is left. */
 function solve(normal: number[][], right: number[]): [number, number, number] {
   const rows = normal.map((row, index) => [...row, right[index]!])

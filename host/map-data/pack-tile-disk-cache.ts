@@ -12,7 +12,8 @@ export function createPackTileDiskCache(read: TileReader, folder: string): TileR
   return async tile => {
     const path = join(folder, tile.hash.slice(0, 2), tile.hash)
     const stored = await readFile(path).catch(() => undefined)
-    if (stored) {
+    // A computer that went off may have left half a file.
+    if (stored?.length === tile.length) {
       const now = new Date()
       utimes(path, now, now).catch(() => {})
       return stored

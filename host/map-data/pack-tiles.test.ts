@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdtemp, readdir, stat, utimes } from 'node:fs/promises'
+import { mkdtemp, readdir, stat, truncate, utimes } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -75,10 +75,36 @@ test('the disk keeps only bytes that are the tile named, until nobody has read t
   expect(hashOf(await read(tile))).toBe(tile.hash)
   expect(fromNetwork).not.toHaveBeenCalled()
   await expect.poll(async () => (await stat(path)).mtimeMs).toBeGreaterThan(+old + 1000)
+  await truncate(path, 20)
+  expect(hashOf(await read(tile))).toBe(tile.hash)
+  await expect.poll(async () => (await stat(path)).size).toBe(50)
 
   expect(await sweepPackTileCache(folder)).toBe(0)
   await utimes(path, old, old)
   expect(await sweepPackTileCache(folder)).toBe(1)
+})
+
+test('a list of tiles is answered with their bytes, one after the other', async () => {
+  const read: TileReader = async ({ offset, length }) => pack.slice(offset, offset + length)
+  const ask = (list: unknown) =>
+    servePackTileRequest(
+      new Request(`pack-tile://tiles?${new URLSearchParams({ pack: packUrl })}`, {
+        method: 'POST',
+        body: JSON.stringify(list),
+      }),
+      read,
+    )
+  const answered = await ask([
+    [300, 2, hash],
+    [0, 3, hash],
+  ])
+  expect([...new Uint8Array(await answered.arrayBuffer())]).toEqual([
+    ...pack.slice(300, 302),
+    ...pack.slice(0, 3),
+  ])
+  for (const bad of [null, [5], [[0, 3]], [[0, 0, hash]], [['0', 3, hash]], [[-1, 3, hash]]]) {
+    expect((await ask(bad)).status).toBe(404)
+  }
 })
 
 test('only well-formed tile addresses are read', async () => {

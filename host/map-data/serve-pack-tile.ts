@@ -1,18 +1,21 @@
 import type { TileReader } from './pack-range-reader'
-import { parsePackTileUrl } from './pack-tile-url'
+import { parsePackTileList, parsePackTileUrl } from './pack-tile-url'
 
 const text = { 'Content-Type': 'text/plain' }
 
 export async function servePackTileRequest(request: Request, read: TileReader): Promise<Response> {
-  const tile = parsePackTileUrl(request.url)
-  if (!tile) return new Response('Not found', { status: 404, headers: text })
+  const isList = request.method === 'POST'
+  const tile = isList ? undefined : parsePackTileUrl(request.url)
+  const tiles = isList
+    ? parsePackTileList(request.url, await request.json().catch(() => undefined))
+    : tile && [tile]
+  if (!tiles) return new Response('Not found', { status: 404, headers: text })
   try {
-    const bytes = await read(tile)
-    const isPng = bytes[0] === 137 && bytes[1] === 80
-    return new Response(bytes as Uint8Array<ArrayBuffer>, {
+    const found = await Promise.all(tiles.map(read))
+    return new Response(isList ? Buffer.concat(found) : (found[0] as Uint8Array<ArrayBuffer>), {
       headers: {
-        'Content-Type': isPng ? 'image/png' : 'image/jpeg',
-        'Content-Length': String(bytes.length),
+        'Content-Type': isList ? 'application/octet-stream' : pictureType(found[0]!),
+        'Content-Length': String(found.reduce((sum, { length }) => sum + length, 0)),
         'Cache-Control': 'public, max-age=31536000, immutable',
         'Access-Control-Allow-Origin': '*',
       },
@@ -22,3 +25,6 @@ export async function servePackTileRequest(request: Request, read: TileReader): 
     return new Response(message, { status: 502, headers: text })
   }
 }
+
+const pictureType = (bytes: Uint8Array) =>
+  bytes[0] === 137 && bytes[1] === 80 ? 'image/png' : 'image/jpeg'

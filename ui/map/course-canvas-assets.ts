@@ -1,12 +1,14 @@
 /** What the map editor is told of a course's canvas: its ground and the pictures under its shapes. */
+import { useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { ImagerySource } from '../../server/types/course-imagery'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
 import type { CourseCanvasAssets, ImageryTile } from './canvas-assets'
 import { type CourseImagery, useCourseImagery } from './course-imagery'
 import { type CourseFrame, canvasForFrame, frameProjectors, type ServedCanvas } from './frame-fit'
-import { useCanvasHillshade } from './hillshade'
+import { hillshadeAddress } from './hillshade'
 import { tileAffine } from './imagery-tiles'
+import { isTooWideForHeights } from './load-terrain-tiles'
 
 /** How far around the canvas tiles are kept where there is no larger square. */
 const tileMarginM = 1000
@@ -82,7 +84,7 @@ export function hillshadeSourceOf(frame: CourseFrame, record: Canvas): ServedCan
   return served === record && record?.hillshade ? null : served
 }
 
-/** Null until the course's pictures are known and its hillshade is made. */
+/** Null until the course's pictures are known. Its hillshade is made once a map shows it. */
 export function useCourseCanvasAssets(doc: {
   courseId: string
   frame: CourseFrame
@@ -90,12 +92,14 @@ export function useCourseCanvasAssets(doc: {
 }): CourseCanvasAssets | null {
   const { courseId, frame, canvas } = doc
   const { data: imagery, isFetched } = useCourseImagery(courseId)
-  const source = useMemo(() => hillshadeSourceOf(frame, canvas), [frame, canvas])
-  const { url, ready } = useCanvasHillshade(source, source !== null)
-  const isReady = isFetched && ready
+  const client = useQueryClient()
   return useMemo(() => {
-    if (!isReady) return null
+    if (!isFetched) return null
     const assets = canvasAssetsWithImagery(frame, canvas, imagery)
-    return source ? { ...assets, files: { ...assets.files, hillshade: url } } : assets
-  }, [isReady, frame, canvas, imagery, source, url])
+    const source = hillshadeSourceOf(frame, canvas)
+    if (!source) return assets
+    const hasHeights = source.heightmapOn || !isTooWideForHeights(source)
+    const hillshade = hasHeights ? hillshadeAddress(source, client) : null
+    return { ...assets, files: { ...assets.files, hillshade } }
+  }, [isFetched, frame, canvas, imagery, client])
 }

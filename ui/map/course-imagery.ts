@@ -92,3 +92,7 @@ export type PackTile = { packUrl: string; offset: number; length: number; hash: 
 export function packTileUrl({ packUrl, offset, length, hash }: PackTile): string {
   return `pack-tile://tile/${offset}/${length}?pack=${encodeURIComponent(packUrl)}&hash=${hash}`
 }
+
+/** Several tiles of one pack in one answer; the request's body says which. */
+export const packTilesUrl = (packUrl: string) =>
+  `pack-tile://tiles?pack=${encodeURIComponent(packUrl)}`

@@ -1,4 +1,4 @@
-import { queryOptions, useQuery } from '@tanstack/react-query'
+import { type QueryClient, queryOptions, useQuery } from '@tanstack/react-query'
 import type { CanvasHeightmap } from '../../course/sources/terrain/canvas-heightmap'
 import { readRawHeightmap } from '../../course/sources/terrain/heightmap16'
 import { untilRead } from '../frame/until-read'
@@ -20,7 +20,7 @@ const largestSide = 1024
 /** A canvas's ground as a picture of its slopes in the sun, as an address; null if that fails. */
 export async function renderHillshade(record: ServedCanvas): Promise<string | null> {
   try {
-    const { buffer, ...frame } = await loadCanvasHeightmap(record)
+    const { buffer, ...frame } = await loadCanvasHeightmap(record, undefined, largestSide)
     const heightmap = readRawHeightmap(buffer, frame)
     const side = Math.min(largestSide, heightmap.size)
     const canvas = document.createElement('canvas')
@@ -81,7 +81,8 @@ export const canvasHillshadeQuery = (record: ServedCanvas | null | undefined) =>
   queryOptions({
     queryKey: ['canvas-hillshade', record ? hillshadeKeyOf(record) : null],
     queryFn: () => renderHillshade(record!),
-    staleTime: Number.POSITIVE_INFINITY,
+    // One that could not be made is tried again by the next map that shows it.
+    staleTime: ({ state }) => (state.data ? Number.POSITIVE_INFINITY : 0),
     gcTime: 600_000,
     refetchInterval: untilRead,
     meta: { quiet: true },
@@ -93,3 +94,21 @@ export function useCanvasHillshade(record: ServedCanvas | null | undefined, enab
   const loading = isWanted && !isFetched
   return { url: (!loading && data) || null, loading, ready: !loading }
 }
+
+const scheme = 'hillshade:'
+
+/** The picture of the map that is open, by the address that stands for it until it is shown. */
+let unmade: { address: string; make(): Promise<string | null> } | undefined
+
+/** For maps that open without waiting for a picture that few of them show. */
+export function hillshadeAddress(record: ServedCanvas, client: QueryClient): string {
+  const address = scheme + hillshadeKeyOf(record)
+  unmade = { address, make: () => client.query(canvasHillshadeQuery(record)).catch(() => null) }
+  return address
+}
+
+export const isHillshadeAddress = (address: string | null) => !!address?.startsWith(scheme)
+
+/** Where a map's picture can be loaded from. It is made now if need be, and null if that fails. */
+export const pictureAddress = (address: string): string | null | Promise<string | null> =>
+  address === unmade?.address ? unmade.make() : address

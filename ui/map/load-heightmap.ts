@@ -1,14 +1,11 @@
 /** The ground under a course's canvas, from whichever files its terrain build left. */
-import { applyCanvasFit, type CanvasFit, invertCanvasFit } from '../../course/geometry/canvas-fit'
-import type { Point } from '../../course/geometry/point'
+import { applyCanvasFit, canvasToLonLatOf } from '../../course/geometry/canvas-fit'
 import type { CourseGround } from '../../course/sources/terrain/ground-heightmap'
 import {
   encodeHeightmapRows,
   type Heightmap16,
   readRawHeightmap,
 } from '../../course/sources/terrain/heightmap16'
-import { inflateTile } from '../../course/sources/terrain/inflate-tile'
-import { TerrainTileSet } from '../../course/sources/terrain/terrain-tile-set'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
 import {
   type CourseFrame,
@@ -18,35 +15,33 @@ import {
 } from './frame-fit'
 import { type Fetcher, loadTerrainTiles } from './load-terrain-tiles'
 import { runInSlices } from './run-in-slices'
+import { sampleTiles } from './sample-tiles'
 
 export type LoadedHeightmap = Heightmap16 & { canvasSizeMeters: number }
 
 const heightmapSampleSide = 2049
-const fetchAnything: Fetcher = url => fetch(url)
+const fetchAnything: Fetcher = (url, init) => fetch(url, init)
 
-export function canvasToLonLatOf(fit: CanvasFit): (x: number, y: number) => Point {
-  const toLonLat = invertCanvasFit(fit)
-  return (x, y) => {
-    const { lon, lat } = toLonLat(x, y)
-    return [lon, lat]
-  }
-}
-
+/** `side` limits the samples of heights that are worked out here. */
 export async function loadCanvasHeightmap(
   record: ServedCanvas,
   fetcher = fetchAnything,
+  side = heightmapSampleSide,
 ): Promise<LoadedHeightmap> {
   const { canvasSizeMeters, minMeters, maxMeters, rawHeightmap, heightmapOn, fit } = record
   if (rawHeightmap) {
     const buffer = await fetchHeightmap(rawHeightmap, fetcher)
     return { buffer, canvasSizeMeters, minMeters, maxMeters }
   }
-  const { source, side } = heightmapOn
-    ? await heightsOn(heightmapOn, fetcher)
-    : { source: await loadTiles(record, fetcher), side: heightmapSampleSide }
-  if (!source) throw new Error('the course has no terrain to read')
-  const rows = encodeHeightmapRows(source, canvasToLonLatOf(fit), canvasSizeMeters, side)
-  return { ...(await runInSlices(rows)), canvasSizeMeters }
+  if (heightmapOn) {
+    const { source, size } = await heightsOn(heightmapOn, fetcher)
+    const toLonLat = canvasToLonLatOf(fit)
+    const rows = encodeHeightmapRows(source, toLonLat, canvasSizeMeters, Math.min(side, size))
+    return { ...(await runInSlices(rows)), canvasSizeMeters }
+  }
+  const tiles = await loadTerrainTiles(record, fetcher)
+  if (!tiles) throw new Error('the course has no terrain to read')
+  return { ...(await sampleTiles({ tiles, fit, canvasSizeMeters, side })), canvasSizeMeters }
 }
 
 /** A heightmap of another canvas; beyond that canvas it has no heights. */
@@ -57,12 +52,7 @@ async function heightsOn(other: RawHeightmapOn, fetcher: Fetcher) {
     const [x, y] = applyCanvasFit(other.fit, lon, lat)
     return x < 0 || y < 0 || x > size || y > size ? Number.NaN : heightmap.sample(x, y)
   }
-  return { source: { height }, side: Math.min(heightmapSampleSide, heightmap.size) }
-}
-
-async function loadTiles(record: TerrainCanvas, fetcher: Fetcher): Promise<TerrainTileSet | null> {
-  const tiles = await loadTerrainTiles(record, fetcher)
-  return tiles && TerrainTileSet.ofEncoded(tiles, inflateTile)
+  return { source: { height }, size: heightmap.size }
 }
 
 /** What an editor build takes its heights from. */

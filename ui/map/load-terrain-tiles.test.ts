@@ -23,9 +23,15 @@ async function wideSurroundings({ hasGaps = false } = {}) {
   )
   const files = await Promise.all(near.map(flat))
   const outer = await flat(terrainTileKeyAt(1, lon, lat))
-  const packed = { pack: 'https://pack', length: 1, hash: 'h' }
-  const tiles = Array.from({ length: 1000 }, (_, offset) => ({ ...packed, offset }))
-  let [atOnce, most, asked] = [0, 0, 0]
+  const bytesAt = (place: number) => files[place] ?? outer
+  const tiles = Array.from({ length: 1000 }, (_, offset) => ({
+    pack: 'https://pack',
+    offset,
+    length: bytesAt(offset).length,
+    hash: 'h',
+  }))
+  /** How many tiles each request was for. */
+  const asked: number[] = []
   return {
     canvas: {
       fit: frameFit({ center: [lon, lat], canvasSize: 60 }),
@@ -33,40 +39,44 @@ async function wideSurroundings({ hasGaps = false } = {}) {
       canvasSizeMeters: 60,
       terrainTiles: { tiles },
     },
-    counts: () => ({ most, asked }),
-    async fetcher(address: string) {
-      asked++
-      most = Math.max(most, ++atOnce)
-      await new Promise(resolve => setTimeout(resolve))
-      atOnce--
-      const offset = Number(/tile\/(\d+)\//.exec(address)![1])
-      if (hasGaps && offset === 150) return new Response('', { status: 502 })
-      return new Response(new Uint8Array(files[offset] ?? outer))
+    asked,
+    async fetcher(_address: string, init?: RequestInit) {
+      const places: [number][] = JSON.parse(String(init?.body))
+      asked.push(places.length)
+      if (hasGaps && places.some(([place]) => place === 150)) {
+        return new Response('', { status: 502 })
+      }
+      return new Response(new Blob(places.map(([place]) => new Uint8Array(bytesAt(place)))))
     },
   }
 }
 
-test('once the finest tiles cover the canvas, its surroundings are left alone', async () => {
-  const { canvas, fetcher, counts } = await wideSurroundings()
-  const tiles = await loadTerrainTiles(canvas, fetcher)
+test('one request brings the tiles of a canvas for its shapes and its hillshade, and leaves its surroundings alone', async () => {
+  const { canvas, fetcher, asked } = await wideSurroundings()
+  const load = () => loadTerrainTiles(canvas, fetcher)
+  const [tiles, again] = await Promise.all([load(), load()])
   expect(tiles?.slice(0, 9).every(({ key }) => key.level === 0)).toBe(true)
-  expect(counts().most).toBe(100)
-  const { asked } = counts()
-  expect(asked).toBeLessThan(500)
-  // The hillshade comes after the shapes.
-  expect(await loadTerrainTiles(canvas, fetcher)).toEqual(tiles)
-  expect(counts().asked).toBe(asked)
+  expect(again).toEqual(tiles)
+  expect(asked).toHaveLength(1)
+  expect(asked[0]).toBeLessThan(100)
+})
+
+test('a coarser tile covers a finest one that is missing', async () => {
+  const { canvas, fetcher, asked } = await wideSurroundings()
+  const { tiles } = canvas.terrainTiles
+  const others = { terrainTiles: { tiles: tiles.slice(9) } }
+  expect(await loadTerrainTiles({ ...canvas, ...others }, fetcher)).not.toBeNull()
+  expect(asked).toHaveLength(1)
 })
 
 test('gaps need the coarser tiles, too, and the first that fails ends the load', async () => {
-  const { canvas, fetcher, counts } = await wideSurroundings({ hasGaps: true })
+  const { canvas, fetcher, asked } = await wideSurroundings({ hasGaps: true })
   await expect(loadTerrainTiles(canvas, fetcher)).rejects.toThrow('terrain tile fetch 502')
-  await new Promise(resolve => setTimeout(resolve, 50))
-  expect(counts().asked).toBeLessThan(500)
+  expect(asked.reduce((sum, count) => sum + count)).toBeLessThan(500)
 })
 
 test('a map does not wait for the thousands of tiles under a very wide canvas', async () => {
-  const { canvas, fetcher, counts } = await wideSurroundings()
+  const { canvas, fetcher, asked } = await wideSurroundings()
   expect(await loadTerrainTiles({ ...canvas, canvasSizeMeters: 12_000 }, fetcher)).toBeNull()
-  expect(counts().asked).toBe(0)
+  expect(asked).toEqual([])
 })

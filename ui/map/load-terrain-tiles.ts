@@ -5,20 +5,20 @@
 import { fetchableAddress } from '../../bridge/own-schemes'
 import { invertCanvasFit } from '../../course/geometry/canvas-fit'
 import { metresPerDegree } from '../../course/geometry/degree-length'
-import { inflateTile } from '../../course/sources/terrain/inflate-tile'
+import type { Point } from '../../course/geometry/point'
 import {
   terrainRowsPerDegree,
   terrainTileKeyAt,
   terrainTileName,
 } from '../../course/sources/terrain/terrain-grid'
-import { type EncodedTerrainTile, readTerrainTile } from '../../course/sources/terrain/terrain-tile'
+import {
+  type EncodedTerrainTile,
+  readTerrainTileHeader,
+} from '../../course/sources/terrain/terrain-tile'
 import type { PackedTile, TerrainCanvas } from '../../server/types/terrain-canvas'
-import { packTileUrl } from './course-imagery'
+import { packTilesUrl } from './course-imagery'
 
-export type Fetcher = (url: string) => Promise<Response>
-
-/** Browsers refuse thousands of requests at a time. */
-const tilesAtOnce = 100
+export type Fetcher = (url: string, init?: RequestInit) => Promise<Response>
 
 /** A map waits for its ground, and that of a wider canvas takes minutes to fetch and unpack. */
 const widestCanvasM = 5000
@@ -29,6 +29,9 @@ type Ground = Pick<TerrainCanvas, 'canvasSizeMeters' | 'rawHeightmap'>
 export const isTooWideForHeights = ({ canvasSizeMeters, rawHeightmap }: Ground) =>
   canvasSizeMeters > widestCanvasM && !rawHeightmap
 
+/** Builds also cut tiles that only touch the canvas. */
+const touchingTiles = 50
+
 /** Null for a canvas without tiles, or with too many. */
 export async function loadTerrainTiles(
   canvas: Ground & Pick<TerrainCanvas, 'fit' | 'terrainTiles'>,
@@ -38,61 +41,82 @@ export async function loadTerrainTiles(
   if (tiles.length === 0 || isTooWideForHeights(canvas)) return null
   const uncovered = finestTilesUnder(canvas)
   const found: EncodedTerrainTile[] = []
-  const waiting = tiles.entries()
-  const fetchWaiting = async () => {
-    for (const [place, packed] of waiting) {
-      const tile = await readTile(packed, fetcher)
-      found[place] = tile
-      // Coarser tiles show only where heights are missing.
-      if (!tile.hasGaps) uncovered.delete(terrainTileName(tile.key))
-      if (uncovered.size === 0) return
+  // The canvas's own come first. Where one is missing or has gaps, a coarser one shows.
+  let next = uncovered.size + touchingTiles
+  while (uncovered.size > 0 && found.length < tiles.length) {
+    const read = await readTiles(tiles.slice(found.length, found.length + next), fetcher)
+    for (const tile of read) {
+      found.push(tile)
+      if (!tile.hasGaps) cover(uncovered, tile)
     }
-  }
-  try {
-    await Promise.all(Array.from({ length: tilesAtOnce }, fetchWaiting))
-  } finally {
-    // After a failure, the others needn't go on.
-    uncovered.clear()
+    next = found.length
   }
   return found
 }
 
-type FetchedTile = EncodedTerrainTile & { hasGaps: boolean }
-
-/** A course's shapes and then its hillshade are made from the same tiles. */
-const tilesRead = new WeakMap<PackedTile, FetchedTile>()
-
-async function readTile(packed: PackedTile, fetcher: Fetcher): Promise<FetchedTile> {
-  const known = tilesRead.get(packed)
-  if (known) return known
-  const bytes = await fetchTile(packed, fetcher)
-  // Read once here, so that a damaged one fails with the others' download.
-  const { key, heights } = readTerrainTile(bytes, inflateTile)
-  const tile = { key, bytes, hasGaps: heights.includes(Number.NaN) }
-  tilesRead.set(packed, tile)
-  return tile
+function cover(uncovered: Map<string, Point>, { key }: EncodedTerrainTile) {
+  const name = terrainTileName(key)
+  if (key.level === 0) uncovered.delete(name)
+  else {
+    for (const [finest, place] of uncovered) {
+      if (terrainTileName(terrainTileKeyAt(key.level, ...place)) === name) uncovered.delete(finest)
+    }
+  }
 }
 
-async function fetchTile({ pack, offset, length, hash }: PackedTile, fetcher: Fetcher) {
-  const address = packTileUrl({ packUrl: pack, offset, length, hash })
-  const response = await fetcher(fetchableAddress(address))
+type FetchedTile = EncodedTerrainTile & { hasGaps: boolean }
+
+/** A course's shapes, its slopes and its hillshade are made from the same tiles. */
+const tilesRead = new WeakMap<PackedTile, Promise<FetchedTile>>()
+
+function readTiles(tiles: readonly PackedTile[], fetcher: Fetcher): Promise<FetchedTile[]> {
+  const packs = new Map<string, PackedTile[]>()
+  for (const tile of tiles) {
+    if (tilesRead.has(tile)) continue
+    packs.set(tile.pack, [...(packs.get(tile.pack) ?? []), tile])
+  }
+  for (const [pack, inPack] of packs) {
+    const fetched = fetchTiles(pack, inPack, fetcher)
+    let end = 0
+    for (const tile of inPack) {
+      const start = end
+      end += tile.length
+      const own = [start, end] as const
+      const read = fetched.then(all => {
+        const bytes = all.subarray(...own)
+        return { bytes, ...readTerrainTileHeader(bytes) }
+      })
+      tilesRead.set(tile, read)
+      read.catch(() => tilesRead.delete(tile))
+    }
+  }
+  return Promise.all(tiles.map(tile => tilesRead.get(tile)!))
+}
+
+/** In one request: hundreds keep the window busy for seconds. */
+async function fetchTiles(pack: string, tiles: readonly PackedTile[], fetcher: Fetcher) {
+  const response = await fetcher(fetchableAddress(packTilesUrl(pack)), {
+    method: 'POST',
+    body: JSON.stringify(tiles.map(({ offset, length, hash }) => [offset, length, hash])),
+  })
   if (!response.ok) throw new Error(`terrain tile fetch ${response.status}`)
   return new Uint8Array(await response.arrayBuffer())
 }
 
+/** By name, with a place of the canvas that lies on each. */
 function finestTilesUnder({
   fit,
   canvasSizeMeters: size,
-}: Pick<TerrainCanvas, 'fit' | 'canvasSizeMeters'>): Set<string> {
+}: Pick<TerrainCanvas, 'fit' | 'canvasSizeMeters'>): Map<string, Point> {
   const toLonLat = invertCanvasFit(fit)
   // Four to a tile's side, so that none is missed but for a sliver at the edge.
   const steps = Math.ceil((4 * size * terrainRowsPerDegree(0)) / metresPerDegree)
-  const names = new Set<string>()
+  const places = new Map<string, Point>()
   for (let row = 0; row <= steps; row++) {
     for (let column = 0; column <= steps; column++) {
       const { lon, lat } = toLonLat((column / steps) * size, (row / steps) * size)
-      names.add(terrainTileName(terrainTileKeyAt(0, lon, lat)))
+      places.set(terrainTileName(terrainTileKeyAt(0, lon, lat)), [lon, lat])
     }
   }
-  return names
+  return places
 }

@@ -11,7 +11,7 @@ import { type CourseFailure, failedReply } from '../../course/sources/document/c
 import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
 import { sourcesUpdate } from '../../course/sources/document/sources-update'
 import type { OsmGolf } from '../../course/sources/map/map-context'
-import { startWorker } from './start-worker'
+import { startWorker } from '../frame/start-worker'
 
 export interface LayoutRequest {
   course: BuildCourse

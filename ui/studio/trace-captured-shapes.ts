@@ -6,7 +6,7 @@ import type {
 } from '../../course/sources/trace/sources-from-rows'
 import type { SharedShape, UnreadyShapes } from '../../server/types/directory-course'
 import type { CourseSourcesRequest } from '../../workers/course-sources'
-import { startWorker } from './start-worker'
+import { startWorker } from '../frame/start-worker'
 
 export type TracedCourse = {
   state: 'ready'

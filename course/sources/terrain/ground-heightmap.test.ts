@@ -1,5 +1,5 @@
 import { zlibSync } from 'fflate'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { makeCanvasHeightmap } from './canvas-heightmap'
 import { groundHeightmap } from './ground-heightmap'
 import { encodeHeightmap16, readRawHeightmap } from './heightmap16'
@@ -106,4 +106,13 @@ test('a course stands on its raw heightmap or on its tiles', async () => {
   expect(ground?.size).toBe(2761)
   expect(ground?.sample(500, 500)).toBe(5)
   expect(ground?.sample(0, 0)).toBe(2)
+})
+
+test('a damaged tile counts as level, so that its course is shown all the same', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { key, bytes } = await encodedAt(0, 5)
+  const cut = { key, bytes: bytes.slice(0, -5) }
+  const input = { center: [...place] as [number, number], canvasSize: 1000 }
+  const ground = groundHeightmap({ tiles: [cut] }, input)
+  expect(ground?.sample(500, 500)).toBe(5)
 })

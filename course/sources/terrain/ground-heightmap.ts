@@ -5,7 +5,11 @@ import { makeCanvasHeightmap } from './canvas-heightmap'
 import { readRawHeightmap } from './heightmap16'
 import { inflateTile } from './inflate-tile'
 import { coarsestTerrainLevel, type TerrainTileKey, terrainCellSizeM } from './terrain-grid'
-import type { EncodedTerrainTile } from './terrain-tile'
+import {
+  type EncodedTerrainTile,
+  largestTerrainPayload,
+  type TerrainTileCodec,
+} from './terrain-tile'
 import { TerrainTileSet } from './terrain-tile-set'
 
 /**
@@ -45,8 +49,20 @@ export function groundHeightmap(
   }
   if (ground.tiles.length === 0) return undefined
   return heightmapFromTiles(
-    TerrainTileSet.ofEncoded(ground.tiles, inflateTile),
+    TerrainTileSet.ofEncoded(ground.tiles, levelIfDamaged),
     ground.tiles,
     input,
   )
+}
+
+/** A course is shown even where a tile of its ground can't be read. */
+const levelIfDamaged: TerrainTileCodec = {
+  decompress(bytes, length) {
+    try {
+      const payload = inflateTile.decompress(bytes, length)
+      if (payload.length === length) return payload
+    } catch {}
+    console.warn('[terrain] a damaged tile is taken as level')
+    return new Uint8Array(Math.min(length, largestTerrainPayload))
+  },
 }

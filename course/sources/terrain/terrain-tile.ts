@@ -53,7 +53,7 @@ function predicted(values: Int32Array, index: number): number {
   return (values[index - 1]! + above - values[index - terrainSamples - 1]!) | 0
 }
 
-export function readTerrainTile(bytes: Uint8Array, codec: TerrainTileCodec): TerrainTile {
+function headerOf(bytes: Uint8Array): DataView {
   if (bytes.length < headerLength) {
     throw new Error('a terrain tile is at least its 32-byte header')
   }
@@ -66,7 +66,23 @@ export function readTerrainTile(bytes: Uint8Array, codec: TerrainTileCodec): Ter
   }
   const cells = header.getUint16(6, true)
   if (cells !== terrainCells) throw new Error(`a terrain tile of ${cells} cells`)
+  return header
+}
 
+const keyIn = (header: DataView): TerrainTileKey => ({
+  level: header.getUint8(5),
+  y: header.getInt32(8, true),
+  x: header.getInt32(12, true),
+})
+
+/** What a tile tells without being unpacked. */
+export function readTerrainTileHeader(bytes: Uint8Array) {
+  const header = headerOf(bytes)
+  return { key: keyIn(header), hasGaps: (header.getUint8(21) & hasMask) !== 0 }
+}
+
+export function readTerrainTile(bytes: Uint8Array, codec: TerrainTileCodec): TerrainTile {
+  const header = headerOf(bytes)
   const length = header.getUint32(28, true)
   const payload = codec.decompress(bytes.subarray(headerLength), length)
   if (payload.length !== length) {
@@ -89,14 +105,7 @@ export function readTerrainTile(bytes: Uint8Array, codec: TerrainTileCodec): Ter
     const empty = masked && ((payload[index >> 3]! >> (index & 7)) & 1) === 1
     heights[index] = empty ? Number.NaN : (values[index]! + base) / 100
   }
-  return {
-    key: {
-      level: header.getUint8(5),
-      y: header.getInt32(8, true),
-      x: header.getInt32(12, true),
-    },
-    heights,
-  }
+  return { key: keyIn(header), heights }
 }
 
 export interface WrittenTerrainTile {

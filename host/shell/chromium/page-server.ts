@@ -220,6 +220,10 @@ async function answer(
         method: request.method ?? 'GET',
         headers,
         signal: gone.signal,
+        ...(request.method === 'POST' && {
+          body: Readable.toWeb(request) as ReadableStream<Uint8Array>,
+          duplex: 'half',
+        }),
       }),
     )
     if (!answered.headers.has('Access-Control-Allow-Origin')) {

@@ -1,12 +1,18 @@
 /** The decoded pictures of tiles and overlays. Asking for one that is missing loads it. */
+import { pictureAddress } from '../../map/hillshade'
 
 export function loadImage(url: string): Promise<HTMLImageElement | null> {
   return new Promise(resolve => {
     const image = anonymousImage()
     image.onload = () => resolve(image)
     image.onerror = () => resolve(null)
-    image.src = url
+    void load(image, url)
   })
+}
+
+async function load(image: HTMLImageElement, url: string) {
+  // Without an address, it fails like any other that doesn't load.
+  image.src = (await pictureAddress(url)) ?? ''
 }
 
 function anonymousImage(): HTMLImageElement {
@@ -83,7 +89,7 @@ export class OverlayPictures {
         this.pictures.delete(url)
         this.onReady()
       }, retryMs)
-    image.src = url
+    void load(image, url)
     this.pictures.set(url, image)
     return null
   }

@@ -4,6 +4,7 @@ import { fetchableAddress } from '../../../bridge/own-schemes'
 import { layoutSvgLayers, writeLayoutSvg } from '../../../course/live/layout-svg'
 import { attribute } from '../../../course/live/svg-elements'
 import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets'
+import { pictureAddress } from '../../map/hillshade'
 import type { SplineEditorState } from '../editor-state'
 import { layoutSvgProfileElement } from './export-profile'
 import { gimpPalette } from './gimp-palette'
@@ -25,7 +26,8 @@ export async function inkscapeFiles(course: Exported): Promise<AsyncZippable> {
   const pictures: AsyncZippable = {}
   const images: string[] = []
   for (const overlay of overlays) {
-    const source = sourceOf(overlay, files)
+    const address = sourceOf(overlay, files)
+    const source = address && (await pictureAddress(address))
     if (!source) continue
     const picture = await fetchPicture(overlay.id, source)
     if (picture) {

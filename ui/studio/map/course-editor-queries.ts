@@ -8,9 +8,7 @@ import { backoffRefetchInterval } from '../../frame/api/backoff'
 import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
 import { directoryApi } from '../../frame/api/server'
 import { untilServerAnswers } from '../../frame/until-read'
-import { hillshadeSourceOf } from '../../map/course-canvas-assets'
 import { courseImageryQuery } from '../../map/course-imagery'
-import { canvasHillshadeQuery } from '../../map/hillshade'
 import { loadTerrainSource } from '../../map/load-heightmap'
 import { keepTracer, type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
 import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
@@ -104,12 +102,10 @@ async function capturedCourse(record: ReadyEditorRecord, client: QueryClient) {
 
 /** What the map is shown on is made ready while its shapes are traced. */
 function readAhead(record: ReadyEditorRecord, client: QueryClient) {
-  const { courseId, frame, canvas } = record
-  const ground = hillshadeSourceOf(frame, canvas)
+  const { courseId } = record
   const reads: Promise<unknown>[] = [
     client.query(courseGroundQuery(courseId, record)),
     client.query(courseImageryQuery(courseId)),
-    ...(ground ? [client.query(canvasHillshadeQuery(ground))] : []),
   ]
   // Whoever shows the map hears of a failure.
   for (const read of reads) read.catch(() => {})

@@ -13,6 +13,7 @@ import { createValueStore } from '../../frame/value-store'
 import { StepLoading } from '../../kit/busy-note'
 import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets'
 import { useCourseCanvasAssets } from '../../map/course-canvas-assets'
+import { isHillshadeAddress } from '../../map/hillshade'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
 import styles from './studio-map-loading.module.css'
 
@@ -33,7 +34,10 @@ export type MapHistoryButtons = EditorHistoryInput & { undo(): void; redo(): voi
 export const StudioMapLoading = memo(function StudioMapLoading(props: Props) {
   const assets = useCourseCanvasAssets(props.doc)
   if (!assets) return <MapLoading />
-  const pictures = [assets.files.hillshade, assets.imagery].map(Boolean).join()
+  const { hillshade } = assets.files
+  // One that is yet to be made names its ground; a server's address is signed anew each time.
+  const shaded = isHillshadeAddress(hillshade) ? hillshade : !!hillshade
+  const pictures = [shaded, !!assets.imagery].join()
   return <OpenMap key={pictures} {...props} assets={assets} />
 })
 
