@@ -12,12 +12,13 @@ import { bareSite } from '../ui/studio/trees/planting/plant-state'
 import { createPlantStore } from '../ui/studio/trees/planting/plant-store'
 import { courseTreeMix } from '../ui/studio/trees/species/course-tree-style'
 import { speciesOfSet } from '../ui/studio/trees/species/shown-species'
-import { plantPlaces, rockBox } from '../ui/studio/trees/stored/course-plants'
+import { plantPlaces } from '../ui/studio/trees/stored/course-plants'
 import {
   areaSpacing,
   foldTreeAreaOps,
   treeAreaShapes,
 } from '../ui/studio/trees/stored/drawn-tree-areas'
+import { rockBox } from '../ui/studio/trees/stored/rocks-query'
 import { treeSetFromTiles } from '../ui/studio/trees/stored/tree-set'
 import { treeSetEditor } from '../ui/studio/trees/stored/tree-set-edits'
 import { frameAtFirst } from './played-course'

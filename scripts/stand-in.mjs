@@ -4,11 +4,14 @@ import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { buildNodeProgram } from './build.mjs'
 import { root } from './set-up.mjs'
+import { buildIfChanged } from './up-to-date.mjs'
 
 export async function startStandIn() {
-  await buildNodeProgram('dev/stand-in/main.ts', 'stand-in')
+  await buildIfChanged('stand-in', /^stand-in(-[\w-]{8})?\.js$/, async () => {
+    const { buildNodeProgram } = await import('./build.mjs')
+    await buildNodeProgram('dev/stand-in/main.ts', 'stand-in')
+  })
   const server = spawn(process.execPath, [join(root, 'dist', 'stand-in.js')], {
     // It ends when this pipe does, however this process ends.
     stdio: ['pipe', 'pipe', 'inherit'],
@@ -26,7 +29,12 @@ export async function startStandIn() {
 
 /** What a launcher is started with to start the stand-in game. */
 export async function buildStandInGame(folder = join(root, 'dist')) {
-  await buildNodeProgram('dev/stand-in-game/main.ts', 'stand-in-game', { outDir: folder })
+  const build = async () => {
+    const { buildNodeProgram } = await import('./build.mjs')
+    await buildNodeProgram('dev/stand-in-game/main.ts', 'stand-in-game', { outDir: folder })
+  }
+  if (folder === join(root, 'dist')) await buildIfChanged('game', /^stand-in-game.*\.js$/, build)
+  else await build()
   if (process.platform === 'win32') return buildWindowsProgram(folder)
   const program = join(folder, 'stand-in-game')
   const script = `#!/bin/sh\nexec "${process.execPath}" "${program}.js" "$@"\n`

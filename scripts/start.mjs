@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { installPrograms } from './install-programs.mjs'
 import { installPackages, loadSettings, root } from './set-up.mjs'
+import { buildIfChanged } from './up-to-date.mjs'
 
 const liveReload = process.argv.includes('--dev')
 
@@ -18,8 +19,10 @@ loadSettings()
 const terrainTools = process.env.TESKGOLF_API_URL ? [] : ['gdal-bin', 'proj-bin']
 installPrograms({ needed: ['chromium'], useful: [...terrainTools, 'zenity'] })
 
-const { buildProgram, servePages } = await import('./build.mjs')
-await buildProgram()
+await buildIfChanged('program', /^(host[-.]|bridge\.js$|renderer$)/, async () => {
+  const { buildProgram } = await import('./build.mjs')
+  await buildProgram()
+})
 
 const environment = { ...process.env }
 if (!environment.TESKGOLF_API_URL) {
@@ -30,6 +33,7 @@ if (!environment.TESKGOLF_API_URL) {
   }
 }
 if (liveReload) {
+  const { servePages } = await import('./build.mjs')
   const pages = await servePages()
   environment.TESKGOLF_DEV_SERVER = pages.resolvedUrls.local[0]
 }

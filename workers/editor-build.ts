@@ -1,9 +1,14 @@
 /** Builds course layouts beside the page, for as long as the page shows courses. */
-import { LayoutBuilds } from '../course/layout/layout-builds'
+import { type BuildReply, LayoutBuilds, type LayoutMessage } from '../course/layout/layout-builds'
+
+/** Parsing one text is faster than copying a million small objects. */
+export type LayoutReply = Pick<BuildReply, 'seq' | 'courseKey'> & { json: string }
 
 const builds = new LayoutBuilds()
 
-self.onmessage = ({ data }: MessageEvent<Parameters<LayoutBuilds['receive']>[0]>) => {
+self.onmessage = ({ data }: MessageEvent<LayoutMessage>) => {
   const reply = builds.receive(data)
-  if (reply) self.postMessage(reply)
+  if (!reply) return
+  const { seq, courseKey, ...answer } = reply
+  self.postMessage({ seq, courseKey, json: JSON.stringify(answer) } satisfies LayoutReply)
 }

@@ -54,6 +54,8 @@ export interface BuildMessage {
   ground?: NativeGround
 }
 
+export type LayoutMessage = CourseMessage | UpdateMessage | BuildMessage
+
 export interface BuildReply {
   seq: number
   courseKey: number
@@ -119,7 +121,7 @@ export class LayoutBuilds {
   #isNewVersion = false
   readonly #differ = new LayoutDiffer()
 
-  receive(message: CourseMessage | UpdateMessage | BuildMessage): BuildReply | undefined {
+  receive(message: LayoutMessage): BuildReply | undefined {
     if (message.type === 'update') {
       const { course } = this.#held!
       const updated = { ...course, sources: updatedSources(course.sources, message.update) }

@@ -1,5 +1,6 @@
 import type { ImageryOverlay } from '../map/canvas-assets'
 import { OverlayLayersPanel } from '../map/overlay-layers-panel'
+import { mapsNeedRoomBelow } from '../map/sidebar-fold'
 import { StudioSidebar } from '../map/studio-sidebar'
 import { overlayLabels } from './canvas/surface-colours'
 import { useEditorScreen } from './editor-screen'
@@ -16,7 +17,7 @@ export function OverlaysSidebar() {
     <StudioSidebar
       id="map-overlays"
       label="Overlays"
-      foldsBelow={900}
+      foldsBelow={mapsNeedRoomBelow}
       side="right"
       className={styles.sidebar}
       hidden={imageryOnly}

@@ -4,6 +4,9 @@ import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 export const revealSidebarsEvent = 'studio-sidebars:reveal'
 export const restoreSidebarsEvent = 'studio-sidebars:restore'
 
+/** In a window that is narrower, a map gets half of it only where the sidebars that can wait are folded. */
+export const mapsNeedRoomBelow = 1400
+
 const storageKey = (id: string) => `sidebar-collapsed:${id}`
 
 /** What the player chose; null while the sidebar goes by the window's width. */

@@ -2,11 +2,23 @@ import { afterEach, expect, test, vi } from 'vitest'
 import {
   type BuildCourse,
   type BuildMessage,
+  type BuildReply,
   type CourseMessage,
   LayoutBuilds,
 } from '../../course/layout/layout-builds'
 import { encodePreparedSources } from '../../course/sources/document/encode-sources'
+import { keptAnswer } from '../frame/kept-answers'
 import { LayoutBuildDriver, type LayoutResult } from './layout-build-driver'
+
+vi.mock('../frame/kept-answers', async original => ({
+  ...(await original<object>()),
+  keptAnswer: vi.fn(),
+}))
+
+/** As the worker posts it. */
+const asMessage = ({ seq, courseKey, ...answer }: Pick<BuildReply, 'seq' | 'courseKey'>) => ({
+  data: { seq, courseKey, json: JSON.stringify(answer) },
+})
 
 /** Works when told to, so that a test decides what is still under way. */
 class SlowWorker {
@@ -30,12 +42,13 @@ class SlowWorker {
   work() {
     for (const message of this.#inbox.splice(0)) {
       const reply = this.#builds.receive(message)
-      if (reply) this.onmessage?.({ data: structuredClone(reply) })
+      if (reply) this.onmessage?.(asMessage(reply))
     }
   }
 }
 
 afterEach(() => {
+  vi.useRealTimers()
   vi.unstubAllGlobals()
   SlowWorker.running = []
 })
@@ -106,7 +119,7 @@ test('a patch that does not fit has the course built anew', () => {
   driver.build({ course, edits: [], ground: 'parkland' })
   const lost = { features: [], order: ['unknown'], sources: [], layers: null, layouts: null }
   const { courseKey } = worker!.lastMessage()
-  worker!.onmessage!({ data: { courseKey, seq: 2, patch: lost, error: null } })
+  worker!.onmessage!(asMessage({ courseKey, seq: 2, ...{ patch: lost, error: null } }))
   expect(results).toHaveLength(1)
   worker!.work()
   expect(results.map(startXs)).toEqual([
@@ -121,7 +134,9 @@ test('a course that cannot be shown at all is a damaged one', () => {
   driver.build({ course, edits: [], ground: 'parkland' })
   const [worker] = SlowWorker.running
   const { courseKey } = worker!.lastMessage()
-  worker!.onmessage!({ data: { courseKey, seq: 1, patch: { features: null }, error: null } })
+  worker!.onmessage!(
+    asMessage({ courseKey, seq: 1, ...{ patch: { features: null }, error: null } }),
+  )
   expect(results[0]!.code).toBe('damaged-course')
 })
 
@@ -146,4 +161,39 @@ test('a course is built from its trace, with what its record adds to that', () =
   driver.build({ course, edits: [], ground: 'parkland', trace })
   SlowWorker.running[0]!.work()
   expect(results.map(startXs)).toEqual([[100, 200]])
+})
+
+test('a map that an earlier page has built shows at once, and its next version builds on it', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('Worker', SlowWorker)
+  const kept = new Map<string, string>()
+  vi.mocked(keptAnswer).mockImplementation(async (_program, from) => {
+    const key = JSON.stringify(from)
+    return { key, text: kept.get(key), keep: async text => void kept.set(key, text) }
+  })
+  const { sources } = courseWithGreens(100)
+  const trace = { text: JSON.stringify({ trace: { sources } }), key: 'trace', sources }
+  const open = async () => {
+    const { results, driver, course } = startDriver()
+    driver.build({ course, edits: [], ground: 'parkland', trace })
+    await vi.advanceTimersByTimeAsync(10)
+    return { results, driver, course, worker: SlowWorker.running.at(-1)! }
+  }
+  const first = await open()
+  first.worker.work()
+  await vi.advanceTimersByTimeAsync(10)
+  expect(kept.size).toBe(1)
+
+  const again = await open()
+  expect(again.results.map(startXs)).toEqual([[100, 200]])
+  await vi.advanceTimersByTimeAsync(60_000)
+  again.worker.work()
+  expect(again.results).toHaveLength(1)
+  const course = { ...again.course, sources: courseWithGreens(100, 300).sources }
+  again.driver.build({ course, edits: [], ground: 'parkland' })
+  again.worker.work()
+  expect(again.results.map(startXs)).toEqual([
+    [100, 200],
+    [100, 300],
+  ])
 })

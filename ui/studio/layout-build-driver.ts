@@ -2,7 +2,7 @@ import {
   type BuildCourse,
   type BuildReply,
   buildLayout,
-  type LayoutBuilds,
+  type LayoutMessage,
 } from '../../course/layout/layout-builds'
 import { mergeBuildPatch } from '../../course/layout/layout-patch'
 import type { NativeGround } from '../../course/layout/project-sources'
@@ -11,6 +11,8 @@ import { type CourseFailure, failedReply } from '../../course/sources/document/c
 import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
 import { sourcesUpdate } from '../../course/sources/document/sources-update'
 import type { OsmGolf } from '../../course/sources/map/map-context'
+import type { LayoutReply } from '../../workers/editor-build'
+import { catchUpMs, type KeptAnswer, keptAnswer } from '../frame/kept-answers'
 import { startWorker } from '../frame/start-worker'
 
 export interface LayoutRequest {
@@ -18,7 +20,7 @@ export interface LayoutRequest {
   edits: SourceEdit[]
   ground: NativeGround
   /** What the course was read from, if its text is still at hand. Its record may add to that. */
-  trace?: { text: string; sources: PreparedSources }
+  trace?: { text: string; key?: string; sources: PreparedSources }
 }
 
 export interface LayoutResult {
@@ -37,6 +39,14 @@ const isSameBut = (changed: keyof BuildCourse, before: BuildCourse, after: Build
   )
 
 const noSources: PreparedSources = { version: 1, context: {}, units: [], pointLists: [] }
+
+/** `asked` is all that a layout depends on, but for the heights. */
+function keptLayout(ground: BuildCourse['ground'], asked: readonly unknown[]) {
+  const tiles = ground && 'tiles' in ground ? ground.tiles : []
+  const heights = ground && 'raw' in ground ? [ground.raw] : tiles.map(({ bytes }) => bytes)
+  const text = JSON.stringify([asked, tiles.map(({ key }) => key)])
+  return keptAnswer(import.meta.url, [text, ...heights])
+}
 
 // Shared by all drivers of the page, so that no key ever comes again.
 let lastCourseKey = 0
@@ -57,6 +67,9 @@ export class LayoutBuildDriver {
   /** The last build whose patch is in it. */
   #mergedSeq = 0
   #golf: OsmGolf | null = null
+  #unsent: LayoutMessage[] = []
+  /** The first build of a course: maybe an earlier page has had the same. */
+  #opening: { seq: number; kept: Promise<KeptAnswer> } | undefined
   #hasEnded = false
 
   constructor(private readonly onResult: (result: LayoutResult) => void) {}
@@ -69,10 +82,11 @@ export class LayoutBuildDriver {
       return
     }
     const { course, edits, ground, trace } = request
+    const seq = ++this.#seq
     if (course !== this.#course) {
       const courseKey = ++lastCourseKey
       // Of a build that is under way, the worker has told what this page will not take any more.
-      const before = this.#seq === this.#mergedSeq ? this.#course : undefined
+      const before = seq - 1 === this.#mergedSeq ? this.#course : undefined
       if (before && isSameBut('sources', before, course)) {
         const update = sourcesUpdate(before.sources, course.sources)
         this.#post({ type: 'update', courseKey, update })
@@ -84,13 +98,24 @@ export class LayoutBuildDriver {
         if (trace) {
           const update = sourcesUpdate(trace.sources, course.sources)
           this.#post({ type: 'update', courseKey, update })
+          const asked = [trace.key, update, { ...read, ground: null }, edits, ground]
+          if (trace.key) this.#opening = { seq, kept: keptLayout(course.ground, asked) }
         }
       }
       this.#course = course
       this.#courseKey = courseKey
     }
-    const seq = ++this.#seq
-    this.#post({ type: 'build', courseKey: this.#courseKey, seq, ops: edits, ground })
+    const courseKey = this.#courseKey
+    this.#post({ type: 'build', courseKey, seq, ops: edits, ground })
+    if (this.#opening?.seq !== seq) {
+      this.#send()
+      return
+    }
+    void this.#opening.kept.then(({ text }) => {
+      // The worker builds it all the same: its later answers tell only what has changed since.
+      setTimeout(() => this.#send(), text ? catchUpMs : 0)
+      if (text) this.#receive({ seq, courseKey, json: text })
+    })
   }
 
   /** For good: a worker started later would have nobody to stop it. */
@@ -101,8 +126,12 @@ export class LayoutBuildDriver {
     this.#latest = undefined
   }
 
-  #post(message: Parameters<LayoutBuilds['receive']>[0]): void {
-    this.#worker?.postMessage(message)
+  #post(message: LayoutMessage): void {
+    this.#unsent.push(message)
+  }
+
+  #send(): void {
+    for (const message of this.#unsent.splice(0)) this.#worker?.postMessage(message)
   }
 
   #startWorker(): Worker | null {
@@ -111,7 +140,16 @@ export class LayoutBuildDriver {
         new Worker(new URL('../../workers/editor-build.ts', import.meta.url), { type: 'module' }),
     )
     if (!worker) return null
-    worker.onmessage = ({ data }: MessageEvent<BuildReply>) => this.#receive(data)
+    worker.onmessage = async ({ data }: MessageEvent<LayoutReply>) => {
+      this.#receive(data)
+      const { seq, json } = data
+      if (seq !== this.#opening?.seq) return
+      const { kept } = this.#opening
+      this.#opening = undefined
+      if (seq !== this.#mergedSeq) return
+      const { text, keep } = await kept
+      if (!text) await keep(json)
+    }
     worker.onerror = () => {
       // Its program did not load. Failures of a build come as replies.
       worker.terminate()
@@ -122,8 +160,9 @@ export class LayoutBuildDriver {
     return worker
   }
 
-  #receive({ courseKey, seq, patch, golfJson, ...failure }: BuildReply): void {
-    if (courseKey !== this.#courseKey) return
+  #receive({ courseKey, seq, json }: LayoutReply): void {
+    if (courseKey !== this.#courseKey || seq <= this.#mergedSeq) return
+    const { patch, golfJson, ...failure }: Omit<BuildReply, keyof LayoutReply> = JSON.parse(json)
     if (patch) {
       try {
         this.#merged = mergeBuildPatch(this.#merged, patch)

@@ -6,6 +6,7 @@ import type {
 } from '../../course/sources/trace/sources-from-rows'
 import type { SharedShape, UnreadyShapes } from '../../server/types/directory-course'
 import type { CourseSourcesRequest } from '../../workers/course-sources'
+import { catchUpMs, keptAnswer } from '../frame/kept-answers'
 import { startWorker } from '../frame/start-worker'
 
 export type TracedCourse = {
@@ -16,6 +17,8 @@ export type TracedCourse = {
   sharedShapes: Readonly<Record<string, SharedShape>>
   /** All of this as its worker wrote it, to be handed on: a text is passed to a worker at once. */
   traceText?: string
+  /** Tells its text from all others. */
+  traceKey?: string
 }
 
 /** Started before it is needed, or left from the last trace, which the next can take over much of. */
@@ -61,14 +64,36 @@ export async function traceCapturedShapes(
     const { doc, shapes } = request
     return (await traceShapes(doc, await shapes.text())) as TracedCourse | UnreadyShapes
   }
-  const traceText = await traceInWorker(worker, request, signal).catch(failure => {
+  const { key, text, keep } = await keptTrace(request)
+  const traceText = text ?? (await thenWaiting(worker, traceInWorker(worker, request, signal)))
+  const traced: TracedCourse | UnreadyShapes = JSON.parse(traceText)
+  if (traced.state !== 'ready') return traced
+  if (text) thenWaiting(worker, traceLater(worker, request)).catch(() => {})
+  else void keep(traceText)
+  return { ...traced, traceText, traceKey: key }
+}
+
+/** Once it has traced a course, a worker waits for its next version. */
+async function thenWaiting<Traced>(worker: Worker, tracing: Promise<Traced>): Promise<Traced> {
+  const traced = await tracing.catch(failure => {
     worker.terminate()
     throw failure
   })
   if (studios > 0 && !waiting) waiting = worker
   else worker.terminate()
-  const traced: TracedCourse | UnreadyShapes = JSON.parse(traceText)
-  return traced.state === 'ready' ? { ...traced, traceText } : traced
+  return traced
+}
+
+/** What was kept is traced all the same: the course's next version takes over much of what that leaves. */
+async function traceLater(worker: Worker, request: CourseSourcesRequest) {
+  await new Promise(resolve => setTimeout(resolve, catchUpMs))
+  if (studios > 0) await traceInWorker(worker, request)
+}
+
+function keptTrace({ doc: { courseId, input }, shapes }: CourseSourcesRequest) {
+  // The heightmap's address is signed anew with every answer of the server, and no trace reads it.
+  const asked = JSON.stringify([courseId, { ...input, rawHeightmapUrl: null }])
+  return keptAnswer(import.meta.url, [asked, shapes])
 }
 
 async function traceInWorker(
@@ -78,6 +103,7 @@ async function traceInWorker(
 ): Promise<string> {
   let stop: (() => void) | undefined
   try {
+    signal?.throwIfAborted()
     const reply = await new Promise<CourseSourcesReply>((resolve, reject) => {
       const fail = (message?: string) =>
         reject(new Error(message || "The course's map could not be read"))

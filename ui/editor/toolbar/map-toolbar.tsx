@@ -45,9 +45,10 @@ export function MapToolbar(props: MapToolbarProps) {
           ))}
         </ToolbarGroup>
       )}
-      {afterTools}
       <ZoomBox zoomPercent={zoomPercent} onReset={() => showAll.run(session)} />
       {history}
+      {/* These come and go, and nothing before them moves. */}
+      {afterTools}
       {children && <ToolbarGroup>{children}</ToolbarGroup>}
       {trailing}
     </div>

@@ -138,7 +138,25 @@ function EditLink({ courseId, title, isBusy, children }: EditLinkProps) {
   }
   return (
     <Button asChild title={title}>
-      <Link to={`/app/play/courses/${courseId}/guide`}>{children}</Link>
+      <Link
+        to={`/app/play/courses/${courseId}/guide`}
+        onPointerEnter={fetchStudio}
+        onFocus={fetchStudio}
+      >
+        {children}
+      </Link>
     </Button>
   )
+}
+
+/** Whoever is about to open the studio need not wait for its code. */
+function fetchStudio() {
+  for (const code of [
+    import('../../studio/guide-route-switch'),
+    import('../../studio/guide/course-guide-page'),
+    import('../../studio/map/map-step-page'),
+  ]) {
+    // The page itself tells of a failure.
+    code.catch(() => {})
+  }
 }

@@ -6,7 +6,7 @@ import { useStoreValue } from '../../frame/value-store'
 import type { GameLinkProps } from '../../studio/guide/game-link'
 import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 import { useCanopyOffset } from '../../studio/trees/planting/canopy-trees'
-import { canvasLonLatBox, useRocksQuery } from '../../studio/trees/stored/rocks-query'
+import { rockBox, useRocksQuery } from '../../studio/trees/stored/rocks-query'
 import { useTreeAreas } from '../../studio/trees/stored/tree-areas-query'
 import { outerLonLatBox } from '../../studio/trees/stored/tree-tiles'
 import { EditInGameButton } from './edit-in-game-button'
@@ -27,7 +27,7 @@ function OpenGameLink({ directoryId, course, onPreviewLookChange }: GameLinkProp
   const frame = course.doc?.frame
   const { data: stored } = useRocksQuery(
     directoryId,
-    useMemo(() => frame && canvasLonLatBox(frame), [frame]),
+    useMemo(() => frame && rockBox(frame), [frame]),
   )
   const { data: planted } = useTreeAreas(
     directoryId,

@@ -37,6 +37,8 @@ type Props = {
 }
 
 const cardSteps = new Set(['holes', 'scorecard', 'teeCard'])
+/** Beside those that edit layers of the map. */
+const mapSteps = new Set(['align', 'layout'])
 
 export function StudioStepFrame({
   header,
@@ -103,6 +105,7 @@ export function StudioStepFrame({
     : left
       ? `Go on to the next step. Still to do here: ${left}`
       : 'Go on to the next step'
+  const isMap = step !== undefined && (step.layers !== undefined || mapSteps.has(step.id))
   const isNoteOpen = check !== null && openNote === stepId
   const isAdding = locked && stepId !== 'find' && ownFinish.includes(stepId)
 
@@ -156,10 +159,10 @@ export function StudioStepFrame({
         </div>
       </div>
       <div className={styles.main}>
-        <StepRail steps={rail} current={stepId} go={go} />
+        <StepRail steps={rail} current={stepId} besideMap={isMap} go={go} />
         <section className={styles.step} aria-labelledby="studio-step">
           {(isNoteOpen || notices) && (
-            <div className={styles.notices}>
+            <div className={styles.notices} data-over-map={isMap || undefined}>
               {isNoteOpen && <p className={styles.toDo}>{check.message}</p>}
               {notices}
             </div>

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { type GuideStep, userBuiltSteps } from '../../../course/draft/steps/studio-steps'
+import { mapsNeedRoomBelow } from '../../map/sidebar-fold'
 import { StudioSidebar } from '../../map/studio-sidebar'
 import styles from './step-frame.module.css'
 import type { StatusLine } from './step-status'
@@ -11,14 +12,20 @@ export type RailStep = {
   locked: string | null
 }
 
-type Props = { steps: readonly RailStep[]; current: string; go(id: string): void }
+type Props = {
+  steps: readonly RailStep[]
+  current: string
+  /** The open step needs the room. */
+  besideMap: boolean
+  go(id: string): void
+}
 
 /** All others keep the room for theirs, so that no step moves when it is known. */
 const withoutLine = new Set(['align', 'look', ...userBuiltSteps])
 
 const marks = { ok: '✓', todo: '●', info: null }
 
-export function StepRail({ steps, current, go }: Props) {
+export function StepRail({ steps, current, besideMap, go }: Props) {
   const entries = steps.map((entry, index) => ({
     ...entry,
     number: index + 1,
@@ -33,7 +40,7 @@ export function StepRail({ steps, current, go }: Props) {
   return (
     <StudioSidebar
       id="studio-steps"
-      foldsBelow={1200}
+      foldsBelow={besideMap ? mapsNeedRoomBelow : 1200}
       side="left"
       label="Steps"
       as="nav"

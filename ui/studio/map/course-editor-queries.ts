@@ -11,6 +11,9 @@ import { untilServerAnswers } from '../../frame/until-read'
 import { courseImageryQuery } from '../../map/course-imagery'
 import { loadTerrainSource } from '../../map/load-heightmap'
 import { keepTracer, type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
+import { rockBox, rocksQuery } from '../trees/stored/rocks-query'
+import { treeAreasQuery } from '../trees/stored/tree-areas-query'
+import { outerLonLatBox } from '../trees/stored/tree-tiles'
 import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
 
 export const courseEditorQueryKeys = {
@@ -83,10 +86,10 @@ async function capturedCourse(record: ReadyEditorRecord, client: QueryClient) {
   await client.query({
     queryKey,
     queryFn: async ({ signal }): Promise<Captured> => {
-      const shapes = await directoryApi.getShapesBlob(courseId, box)
-      const tracing = traceCapturedShapes({ doc: { courseId, input }, shapes }, signal)
       readAhead(record, client)
-      return { captured: await tracing, revision }
+      const shapes = await directoryApi.getShapesBlob(courseId, box)
+      const captured = await traceCapturedShapes({ doc: { courseId, input }, shapes }, signal)
+      return { captured, revision }
     },
     // While the server prepares them, each question has to reach it.
     staleTime: ({ state: { data } }) =>
@@ -100,12 +103,14 @@ async function capturedCourse(record: ReadyEditorRecord, client: QueryClient) {
   return client.getQueryData<Captured>(queryKey)!.captured
 }
 
-/** What the map is shown on is made ready while its shapes are traced. */
+/** What the map is shown on is made ready while its shapes are read. */
 function readAhead(record: ReadyEditorRecord, client: QueryClient) {
-  const { courseId } = record
+  const { courseId, frame } = record
   const reads: Promise<unknown>[] = [
     client.query(courseGroundQuery(courseId, record)),
     client.query(courseImageryQuery(courseId)),
+    client.query(rocksQuery(courseId, rockBox(frame))),
+    client.query(treeAreasQuery(courseId, outerLonLatBox(frame))),
   ]
   // Whoever shows the map hears of a failure.
   for (const read of reads) read.catch(() => {})

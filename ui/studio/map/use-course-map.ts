@@ -104,7 +104,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     () => storedBase && withSubmitted(read, storedBase, submitted, groundOf(look)),
     [submitted, storedBase, read, look],
   )
-  const isWarm = useWarmUp(base)
+  const isWarm = useWarmUp(base, map.cursor > 0)
 
   // The page answers first, and shows the shapes as soon as they are built.
   const shownMap = useDeferredValue(map)
@@ -224,8 +224,11 @@ function useSteady<Value>(built: Value | undefined): Value | undefined {
   return value
 }
 
+/** Long enough for a map without edits to be drawn. */
+const restMs = 500
+
 /** Tells whether edits can be laid over the base without keeping the player waiting. */
-function useWarmUp(base: LayoutBase | undefined): boolean {
+function useWarmUp(base: LayoutBase | undefined, isAwaited: boolean): boolean {
   const [warm, setWarm] = useState<LayoutBase>()
   useEffect(() => {
     if (!base) return
@@ -233,15 +236,16 @@ function useWarmUp(base: LayoutBase | undefined): boolean {
     function* untilLeft(work: Generator<void, void>) {
       while (!isLeft && !work.next().done) yield
     }
-    const timer = setTimeout(async () => {
+    const warmUp = async () => {
       await runInSlices(untilLeft(warmLayoutDocIndex(base)))
       if (!isLeft) setWarm(base)
-    })
+    }
+    const timer = setTimeout(warmUp, isAwaited ? 0 : restMs)
     return () => {
       isLeft = true
       clearTimeout(timer)
     }
-  }, [base])
+  }, [base, isAwaited])
   return base !== undefined && warm === base
 }
 

@@ -14,7 +14,7 @@ let lastBuilt: Built | undefined
 export function useStoredLayout(
   course: BuildCourse | undefined,
   ground: NativeGround,
-  { trace, traceText }: Partial<Pick<TracedCourse, 'trace' | 'traceText'>>,
+  { trace, traceText, traceKey }: Partial<TracedCourse>,
 ): { shapes?: LayoutDocument; error?: string } {
   const [result, setResult] = useState<LayoutResult>()
   const [driver, setDriver] = useState<LayoutBuildDriver>()
@@ -31,9 +31,10 @@ export function useStoredLayout(
   const traced = trace?.sources
   useEffect(() => {
     if (!course || !driver || known) return
-    const trace = traceText && traced ? { text: traceText, sources: traced } : undefined
+    const trace =
+      traceText && traced ? { text: traceText, key: traceKey, sources: traced } : undefined
     driver.build({ course, edits: [], ground, trace })
-  }, [driver, course, ground, known, traceText, traced])
+  }, [driver, course, ground, known, traceText, traceKey, traced])
 
   const isOfNow = course && result?.request.course === course && result.request.ground === ground
   const shapes = known ?? ((isOfNow && result.shapes) || undefined)

@@ -3,7 +3,8 @@ import { makeCanvasProjector } from '../../../../course/geometry/canvas-projecti
 import type { Frame } from '../../../../course/geometry/frame'
 import { rocksToCanvas } from '../../../../course/sources/trace/rocks-to-canvas'
 import { tileBlocksFor } from '../../../../course/sources/trees/tree-blocks'
-import { plantPlaces, rockBox } from './course-plants'
+import { plantPlaces } from './course-plants'
+import { rockBox } from './rocks-query'
 import { outerLonLatBox } from './tree-tiles'
 
 test('a rock lies in the built course where it was placed on the map', () => {

@@ -9,13 +9,10 @@ import type { DraftContent } from '../../../../course/draft/content/draft-conten
 import { applyRockEdits } from '../../../../course/draft/plants/rock-edits'
 import { treeEditsOf } from '../../../../course/draft/plants/tree-tile-edits'
 import { canvasBox, isInBox } from '../../../../course/geometry/canvas-geometry'
-import { makeCanvasUnprojector } from '../../../../course/geometry/canvas-projection'
-import { longitudeNear } from '../../../../course/geometry/date-line'
 import type { Frame } from '../../../../course/geometry/frame'
 import type { AxisBox, Point, Projector } from '../../../../course/geometry/point'
 import { steadyList } from '../../../../course/live/steady-list'
 import { datumConverter } from '../../../../course/sources/trace/canvas-datum'
-import type { LonLatBox } from '../../../../course/sources/trace/source-provider'
 import type { TreeTileRow } from '../../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock } from '../../../../server/types/map-layers'
 import { useDraft } from '../../../draft/use-draft'
@@ -24,14 +21,11 @@ import type { CourseMapEditor } from '../../map/course-map-editor'
 import { treeAreasLayerId } from '../../map/map-step-document'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
 import type { ShownRock } from './plant-scene'
-import { useRocksQuery } from './rocks-query'
+import { rockBox, useRocksQuery } from './rocks-query'
 import { useTreeAreas } from './tree-areas-query'
 import { removeTreesAt, type TreeSet, treeSetFromTiles } from './tree-set'
 import { treeSetEditor } from './tree-set-edits'
 import { outerLonLatBox, rowsOfBlock, useTreeBlocks } from './tree-tiles'
-
-/** The server answers no larger box of rocks. */
-const widestRockBox = 0.0299
 
 /** Tiles of a set in each direction: an edit copies one set, and every look at the map asks them all. */
 const tilesOfSet = 2
@@ -50,22 +44,6 @@ const setsOfBlock = rememberedOf((block: TreeBlock, toCanvas: Projector): TreeSe
 const outsideCanvas = rememberedOf((set: TreeSet, box: AxisBox) =>
   removeTreesAt(set, (x, y) => isInBox([x, y], box)),
 )
-
-export function rockBox({ center, outputCrs, canvasSize }: Frame): LonLatBox {
-  const unproject = makeCanvasUnprojector({ center, outputCrs }, canvasSize)
-  const nearCenter = (lon: number) => longitudeNear(lon, center[0])
-  const [west, south] = unproject(0, canvasSize)
-  const [east, north] = unproject(canvasSize, 0)
-  const halfWidth = Math.min(widestRockBox, nearCenter(east) - nearCenter(west)) / 2
-  const halfHeight = Math.min(widestRockBox, north - south) / 2
-  const [lon, lat] = [(nearCenter(west) + nearCenter(east)) / 2, (south + north) / 2]
-  return {
-    minLon: lon - halfWidth,
-    maxLon: lon + halfWidth,
-    minLat: lat - halfHeight,
-    maxLat: lat + halfHeight,
-  }
-}
 
 /** Plants stand where the built course and the running game have them: they move with the map's data. */
 export function plantPlaces(frame: Frame) {
