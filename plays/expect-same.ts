@@ -21,7 +21,7 @@ const known: readonly RegExp[] = [
   // Who has put a tee of the same name in its stead loses its boxes with the tee that others took off the card.
   /^read, with what others did, teeBox on hole \d+: gone/,
   // An edge that both have drawn has one curve.
-  /^read, with what others did, \w+ polygon: curves/,
+  /^(read|submitted), with what others did, \w+ polygon: curves/,
   // What was planted in an area, and went with it, stands again where others had removed the area before.
   /^answered "some", tree: new/,
   // One's house or stream may lie where another draws a lake.
@@ -29,6 +29,8 @@ const known: readonly RegExp[] = [
   // An area's spacing and trees are one edit, which lies over theirs. A name that was given and taken away again is an
   // edit, too.
   /^(read, with what others did|answered "mine"), tree area: (title|spacing|mix)/,
+  // So are a building's type, model and roof.
+  /^answered "mine", houses \w+: (house(Type|Mesh|Scheme)|roof|height|pitch|ridge) /,
 ]
 
 export function expectSame(when: string, before: Shown, after: Shown) {

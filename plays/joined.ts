@@ -2,7 +2,7 @@
 import { sameJson } from '../course/draft/changes/canonical-value'
 import { pointInRing } from '../course/geometry/point-in-ring'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
-import { differences, isSameThing, type Shown, type Thing } from './shown'
+import { differences, distance, isSameThing, type Shown, type Thing } from './shown'
 
 /**
  * What is kept where both have changed a thing: the later one's change, the other's, or either. `some` is the later
@@ -20,11 +20,11 @@ function ownThings(views: readonly Shown[]): readonly Shown[] {
       areas.some(({ points }) => pointInRing(at!, points) || distanceToRing(at!, points) < 0.5))
   const planted = new Set([...all].filter(isPlanted).map(({ key }) => key))
   // One that was moved out of its area goes by its new place after a submit.
-  const placeOf = ({ points: [at] }: Thing) => at?.map(value => value.toFixed(1)).join()
-  const places = new Set([...all].filter(({ key }) => planted.has(key)).map(placeOf))
+  const places = [...all].flatMap(({ key, points }) => (planted.has(key) ? points : []))
+  const isAmongThem = ({ points: [at] }: Thing) => places.some(one => distance(one, at!) < 0.1)
   const own = views.map(things =>
     things.filter(thing =>
-      thing.kind === 'tree' ? !places.has(placeOf(thing)) : !thing.kind.startsWith('derived'),
+      thing.kind === 'tree' ? !isAmongThem(thing) : !thing.kind.startsWith('derived'),
     ),
   )
   const ofCourse = own.map(things =>
@@ -63,7 +63,10 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
     name,
     joined(base?.facts[name], mine.facts[name], theirs.facts[name]),
   ])
-  const { points, bends } = sameJson(base?.points, mine.points) ? theirs : mine
+  // A curve can be bent without moving a node.
+  const outlineOf = (thing: Thing) => ({ ...thing, kind: '', facts: {} })
+  const isAsItWas = base && isSameThing(outlineOf(base), outlineOf(mine))
+  const { points, bends } = isAsItWas ? theirs : mine
   const kind = joined(base?.kind ?? mine.kind, mine.kind, theirs.kind)
   return { ...mine, kind, points, bends, facts: Object.fromEntries(facts) }
 }
@@ -73,6 +76,11 @@ export type Views = readonly [base: Shown, mine: Shown, theirs: Shown]
 
 type Maybe = Thing | undefined
 
+const withoutName = (thing: Thing): Thing => {
+  const { name, look, ...facts } = thing.facts
+  return { ...thing, facts }
+}
+
 /** What may be there, and first what is to be. */
 function allowed(was: Maybe, mine: Maybe, theirs: Maybe, keep: Keep): readonly Maybe[] {
   // Not every edit shows: a node may get another type, and the curve stays.
@@ -80,12 +88,19 @@ function allowed(was: Maybe, mine: Maybe, theirs: Maybe, keep: Keep): readonly M
   // An answer may be about what the page had read before.
   const isDropped = keep === 'theirs' || keep === 'some'
   if (isSameThing(theirs, was)) return isDropped ? [mine, theirs] : [mine]
+  // A name or a style goes with its shape, and a tee box has the name of its tee.
+  const [left, before] = [mine ?? theirs, was].map(thing => thing && withoutName(thing))
+  if ((!mine || !theirs) && isSameThing(left, before)) {
+    return keep === 'nobody' ? [undefined] : [undefined, mine, theirs]
+  }
   const [ofMine, ofTheirs] =
     mine && theirs ? [withBoth(was, mine, theirs), withBoth(was, theirs, mine)] : [mine, theirs]
   if (keep === 'theirs') return [ofTheirs, theirs]
   if (keep === 'mine') return [ofMine]
   if (keep !== 'nobody') return [ofMine, mine, ofTheirs, theirs]
   if (isSameThing(ofMine, ofTheirs)) return [ofMine]
+  // One may describe the club that the other has the course leave.
+  if (was?.kind === 'the club') return [mine, theirs]
   throw new Error(`Nobody was asked about what both have changed: ${(mine ?? theirs)!.kind}`)
 }
 

@@ -1,7 +1,6 @@
 /** A player at the studio, who checks what a submit makes of the course. */
 import { rememberedOf } from '../course/basics/remembered-of'
-import { isPlainObject } from '../course/catalogs/json-value'
-import type { HoleOrder, TreeChange } from '../course/draft/changes/draft-change'
+import type { HoleOrder } from '../course/draft/changes/draft-change'
 import type { DraftContent } from '../course/draft/content/draft-content'
 import { emptyDraft } from '../course/draft/content/draft-content'
 import { withOrderReverted } from '../course/draft/exchange/new-hole-numbers'
@@ -13,11 +12,11 @@ import {
 } from '../course/draft/list/draft-groups'
 import { shapeRowNamer } from '../course/draft/list/shape-rows'
 import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/undo/edit-notes'
-import { treeIdAt } from '../course/sources/trees/tree-tile-grid'
 import type { CourseVersion } from '../server/types/course-history'
 import { changesOfGone } from '../ui/draft/changes-of-gone'
 import type { DraftState } from '../ui/draft/draft-state'
 import { layerChangesIn } from '../ui/studio/map/drafted-course'
+import { viewsOfAnswer } from './answered'
 import { expectAnswered, expectJoined, expectSame } from './expect-same'
 import { shownHoles } from './holes'
 import { createMapEditor } from './map-editor'
@@ -50,7 +49,8 @@ function thingsIn(studio: Studio, content?: DraftContent): Shown {
     ...shownPlants(studio, content),
   ]
   // An empty row of the card says nothing.
-  const isFilled = ({ facts }: Thing) => Object.values(facts).some(value => (value ?? '') !== '')
+  const isFilled = ({ kind, facts }: Thing) =>
+    /^the (look|ground)$/.test(kind) || Object.values(facts).some(value => (value ?? '') !== '')
   return things.filter(thing => thing.points.length > 0 || isFilled(thing))
 }
 
@@ -164,8 +164,13 @@ export async function playerAt(
     expectJoined('read', [base, before, shownIn(studio, emptyDraft)], now, 'either')
   }
 
+  const treesAtFirst = shownIn(studio).flatMap(({ kind, points }) =>
+    kind === 'tree' ? points : [],
+  )
+
   return {
     isB: account === 'player2',
+    treesAtFirst,
     shown: () => shownIn(studio),
     /** The draft's list. */
     listed,
@@ -227,7 +232,7 @@ export async function playerAt(
           const views = [base, wanted, before] as const
           const now = await courseAt(server, courseId)
           expectJoined(tries > 0 ? 'submitted after an answer' : 'submitted', views, now, 'nobody')
-          expectSame('shown after the submit', isPatient ? now : wanted, shownIn(studio))
+          expectSame('shown after the submit', isPatient ? now : wanted, asKept(shownIn(studio)))
           if (store.lists().length > 0) {
             throw new Error(`Left in the draft: ${JSON.stringify(store.lists())}`)
           }
@@ -236,27 +241,19 @@ export async function playerAt(
         if (draft().conflicts.length === 0) throw error
         await readAgain()
         const hasGone = changesOfGone(draft()).size > 0
-        const moved = new Set<string>()
-        const [rows, asked] = [listed().length, draft().conflicts.length]
+        const { conflicts } = draft()
+        const rows = listed().length
         for (let [conflict] = draft().conflicts; conflict; [conflict] = draft().conflicts) {
           const { line, current } = conflict
-          if (isPlainObject(current) && current.op === 'move') {
-            const theirs = treeIdAt(Number(current.lon), Number(current.lat))
-            moved.add(theirs)
-            const { edit } = line.change as TreeChange
-            const isSamePlace = edit.op === 'move' && treeIdAt(edit.lon, edit.lat) === theirs
-            if (isSamePlace) moved.add(edit.id)
-          }
           const isMine = answer === 'mine' && !changesOfGone(draft()).has(line.change)
           draft().resolve(line, isMine ? { keep: 'mine', from: current } : { keep: 'theirs' })
         }
-        if (rows - listed().length > (answer === 'mine' && !hasGone ? 0 : asked)) {
+        if (rows - listed().length > (answer === 'mine' && !hasGone ? 0 : conflicts.length)) {
           throw new Error('An answer has taken more out of the draft than was asked about')
         }
-        // A tree goes by its place. Where others have moved it, the page shows an edit of it once they were asked.
-        const others = (things: Shown) => asKept(things).filter(({ key }) => !moved.has(key))
-        const views = [others(base), others(wanted), others(before)] as const
-        expectAnswered(views, others(shownIn(studio)), hasGone ? 'some' : answer)
+        const views = [base, wanted, before] as const
+        const answered = viewsOfAnswer(answer, conflicts, views, shownIn(studio))
+        expectAnswered(...answered, hasGone ? 'some' : answer)
       }
       throw new Error('The draft can not be submitted')
     },

@@ -98,9 +98,12 @@ export function differences(before: Shown, after: Shown): string[] {
   if (before === after) return []
   const told: string[] = []
   const left = groupBy(without(after, before), ({ kind }) => kind)
-  const gone = without(before, after).filter(thing => {
+  const missing = without(before, after)
+  const keys = new Set(missing.map(({ key }) => key))
+  const gone = missing.filter(thing => {
     const alike = left.get(thing.kind) ?? []
     const there = alike.flatMap(other => {
+      if (other.key !== thing.key && keys.has(other.key)) return []
       const { points, bends = [] } = inOrderOf(thing, other)
       if (!isNear(thing.points, points, thing.reachM ?? reachM)) return []
       const isBent = !isNear(thing.bends ?? [], bends, mostBendM)

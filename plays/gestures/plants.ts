@@ -20,13 +20,14 @@ export const square = ([x, y]: Point, side: number): Ring => [
 ]
 
 /** What stands on one step of the grid that trees are stored in has one name there. */
-export function freePlace({ studio, isB }: Player, pick: PickOne): Point | undefined {
+export function freePlace({ studio, isB, treesAtFirst }: Player, pick: PickOne): Point | undefined {
   const { trees, rocks } = plantStepOf(studio).state()
   const taken = [
     // Trees go by their places: nobody could tell one from another that has stood there.
     ...[...trees, ...plantsOf(studio, emptyDraft).trees].flatMap(({ x, y }) =>
       Array.from(x, (east, index): Point => [east, y[index]!]),
     ),
+    ...treesAtFirst,
     ...rocks.map(({ x, y }): Point => [x, y]),
   ]
   const own = isB ? places.map(([x, y]): Point => [x + 2, y + 2]) : places

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { noRowLabels } from '../card/card-rows'
 import type { DraftChange } from '../changes/draft-change'
 import { type DraftContent, emptyDraft } from '../content/draft-content'
-import { withMineOverTheirs } from './mine-over-theirs'
+import { isGone, withMineOverTheirs } from './mine-over-theirs'
 
 const added: DraftChange = { op: 'addTee', name: 'Gold', isCombo: false, yardages: {} }
 const name = {
@@ -27,4 +28,13 @@ test.each([
     expect(mine.removedTees).toEqual(removed)
     expect(mine.overruled.size).toBe(2)
   }
+})
+
+test.each<DraftChange>([
+  { op: 'points', pointsId: 'green', points: [] },
+  // Makes room for the shape with another type.
+  { op: 'remove', unitId: 'u-green' },
+])('nothing can be put on a shape that somebody has deleted or retyped: $op', change => {
+  expect(isGone(change, true, noRowLabels)).toBe(true)
+  expect(isGone(change, { type: 'Polygon', coordinates: [] }, noRowLabels)).toBe(false)
 })

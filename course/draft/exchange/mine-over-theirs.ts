@@ -2,7 +2,7 @@
 import { isPlainObject } from '../../catalogs/json-value'
 import { treeIdAt } from '../../sources/trees/tree-tile-grid'
 import type { CardRowLabels } from '../card/card-rows'
-import { changeKey } from '../changes/change-keys'
+import { changeKey, isSourceEdit } from '../changes/change-keys'
 import type { DraftChange, MapBatchChange, TreeEdit } from '../changes/draft-change'
 import { batchesInForce, mapHistoryOf } from '../changes/map-history'
 import { type DraftContent, withMap, withSlot, withTeeRemoved } from '../content/draft-content'
@@ -59,6 +59,8 @@ export function isGone(
   current: unknown,
   { teeNames, yardageRows }: CardRowLabels,
 ): boolean {
+  // A shape that somebody has given another type is a new one to the server, too.
+  if (isSourceEdit(change)) return (current ?? true) === true
   if (change.op !== 'field') return overTheirs(change, current) === null
   const { table, rowId } = change
   return (

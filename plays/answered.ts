@@ -1,0 +1,49 @@
+/** What two players have made of a course, as far as an answer about their conflicts decides it. */
+import { isPlainObject } from '../course/catalogs/json-value'
+import { treeIdAt } from '../course/sources/trees/tree-tile-grid'
+import type { CourseDraft } from '../ui/draft/course-draft'
+import type { Views } from './joined'
+import { asKept, type Shown, type Thing } from './shown'
+
+/** With `now`, the course after the answer. */
+export function viewsOfAnswer(
+  answer: 'mine' | 'theirs',
+  conflicts: CourseDraft['conflicts'],
+  [base, mine, theirs]: Views,
+  now: Shown,
+): [Views, Shown] {
+  /** A tree goes by its place: where others have moved it, by the name that it had for this player. */
+  const moved = new Map<string, string>()
+  const outlines = new Set<string>()
+  for (const { line, current } of conflicts) {
+    const { change } = line
+    const edit = change.op === 'tree' && 'id' in change.edit ? change.edit : undefined
+    if (edit && isPlainObject(current) && current.op === 'move') {
+      moved.set(treeIdAt(Number(current.lon), Number(current.lat)), edit.id)
+    }
+    if (change.op === 'points') outlines.add(change.pointsId)
+  }
+  // Once the page has read that, it shows an edit of the tree only after they were asked.
+  const isRead = new Set(base.map(({ key }) => key))
+  const known = (things: Shown) =>
+    asKept(things).flatMap(thing => {
+      const key = moved.get(thing.key)
+      if (key === undefined) return thing
+      return isRead.has(thing.key) ? [] : { ...thing, key }
+    })
+  const underMine = (thing: Thing): Thing | [] => {
+    // A tee that was added takes the place of one that they have given its name.
+    const isReplaced = (one: Thing) => one.role === thing.role && one.key !== thing.key
+    if (thing.kind === 'tee' && mine.some(isReplaced)) return []
+    // An outline lies over theirs, also where one can't see what was done to it.
+    const own = outlines.has(thing.key) && mine.find(({ key }) => key === thing.key)
+    return own ? { ...thing, points: own.points, bends: own.bends } : thing
+  }
+  const others = known(theirs)
+  const views: Views = [
+    known(base),
+    known(mine),
+    answer === 'mine' ? others.flatMap(underMine) : others,
+  ]
+  return [views, known(now)]
+}
