@@ -49,7 +49,8 @@ import {
   openedDraft,
 } from './sync/draft-loader'
 import type { DraftClient, DraftToSave } from './sync/draft-saver'
-import { createDraftSync, type DraftNews } from './sync/draft-sync'
+import { createDraftSync } from './sync/draft-sync'
+import type { DraftNews } from './sync/synced-draft'
 import { withValueNames } from './value-names'
 
 type Change = (content: DraftContent) => DraftContent

@@ -74,3 +74,9 @@ export type CourseMapEditor = {
   lookChanges: CourseStyle
   setLook(fields: Readonly<CourseStyle>): void
 }
+
+/** With a map to work on. */
+export type ReadyCourse = CourseMapEditor & Required<Pick<CourseMapEditor, 'doc' | 'shapes'>>
+
+export const isReady = (course: CourseMapEditor): course is ReadyCourse =>
+  course.doc !== undefined && course.shapes !== undefined

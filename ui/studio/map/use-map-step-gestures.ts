@@ -1,0 +1,84 @@
+import { type RefObject, useCallback, useLayoutEffect, useState } from 'react'
+import type { GuideStep } from '../../../course/draft/steps/studio-steps'
+import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
+import type { LayoutFeature } from '../../../course/layout/records'
+import type {
+  FeatureEdits,
+  SplineEditorHandle,
+  SplineEditorInputs,
+} from '../../editor/editor-inputs'
+import { useLeaveGuard } from '../../frame/unsaved-changes'
+import type { PlantStore } from '../trees/planting/plant-store'
+import type { CourseMapEditor } from './course-map-editor'
+import { createEditReturns } from './edit-returns'
+import { sortGesture, unitsToSelect } from './map-step-edits'
+import type { DrawnShapes } from './use-map-step-selection'
+
+type StepMap = {
+  editor: RefObject<SplineEditorHandle | null>
+  /** As the editor was given it last. */
+  document: SplineEditorInputs['document']
+  steps: readonly GuideStep[]
+  step: GuideStep
+  brush: ObjectBrush
+  /** Those that the step edits. */
+  treeAreas: readonly LayoutFeature[]
+  editAreas: PlantStore['editAreas']
+  selectDrawn(drawn: DrawnShapes): void
+}
+
+/** Turns what the player does to shapes on a step's map into edits of the draft; `refusal` says why one wasn't taken. */
+export function useMapStepGestures(
+  { latest, apply, base, isUpToDate }: CourseMapEditor,
+  map: StepMap,
+) {
+  const { editor, document, steps, step, brush, treeAreas, editAreas, selectDrawn } = map
+  const [refused, setRefused] = useState<{ reason: string | null }>({ reason: null })
+
+  const [returns] = useState(createEditReturns)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an edit that is refused brings no document
+  useLayoutEffect(() => {
+    if (returns.mustReturn(document, isUpToDate)) editor.current?.restoreDocument()
+  }, [returns, document, isUpToDate, refused])
+
+  useLeaveGuard({
+    isDirty: () => editor.current?.isDrawing() ?? false,
+    unsavedMessage: 'The shape you are drawing is not closed yet, and would be lost.',
+  })
+
+  /** What the shapes drawn so far have become. */
+  const [drawnUnits] = useState(() => new Map<string, string>())
+  const onFeaturesEdited = useCallback(
+    (told: FeatureEdits) => {
+      returns.isEdited()
+      const { sources, shapes: layout } = latest()
+      if (!sources || !layout) return
+      const editing = { sources, layout, base, steps, step, brush, treeAreas, drawnUnits }
+      const { changes, refusal, unitOfShape, treeAreas: areas } = sortGesture(told, editing)
+      const filled = editAreas(areas.changed, areas.removed, areas.drawn)
+      for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
+      const units = new Set([...unitsToSelect(told, layout, unitOfShape), ...filled])
+      if (units.size > 0) {
+        selectDrawn({ ids: new Set([...told.added, ...told.changed].map(({ id }) => id)), units })
+      }
+      const isTaken = apply(changes)
+      const reason = isTaken ? refusal : null
+      if (reason || changes.length === 0 || !isTaken) setRefused({ reason })
+      else setRefused(before => (before.reason ? { reason: null } : before))
+    },
+    [
+      returns,
+      latest,
+      drawnUnits,
+      treeAreas,
+      editAreas,
+      selectDrawn,
+      base,
+      steps,
+      step,
+      brush,
+      apply,
+    ],
+  )
+  return { refusal: refused.reason, onFeaturesEdited }
+}
