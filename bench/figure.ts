@@ -1,4 +1,4 @@
-/** A line of the table that ends a run of the benchmarks: held while it is not above its aim. */
+/** A figure that a benchmark prints. It holds while it is no higher than its aim. */
 export interface Figure {
   what: string
   value: number

@@ -1,6 +1,6 @@
 /**
- * The host answers addresses of schemes of its own. A browser refuses to fetch
- * those, so pages ask for the same address in a form it accepts.
+ * The host answers addresses with schemes of its own. A browser won't fetch those, so pages ask for the same
+ * address in a form that it accepts.
  */
 export function fetchableAddress(address: string): string {
   return address.replace(/^(pack-tile|swing-clip):\/\//, 'https://$1.localhost/')

@@ -1,4 +1,4 @@
-/** What a player is told of a request that got no answer, whoever sent it. */
+/** What players are told when a request got no answer: pages and host use the same words. */
 export const serverUnreachable = "The server can't be reached. Check your connection."
 
 /** By this, as its `code`, the page knows such a failure. */

@@ -1,4 +1,6 @@
-/** What a player is told of a refusal for which the server has no words itself, whoever asked. */
+/**
+ * What players are told when the server refuses a request without a reason: pages and host use the same words.
+ */
 export function statusWords(status: number): string {
   if (status === 429) return 'The server has too much to do. Try again in a minute.'
   if (status >= 500) return 'Something went wrong on the server. Try again in a few minutes.'

@@ -1,2 +1,2 @@
-/** No server takes longer to carry out what it was sent, so nobody waits longer for an answer. */
+/** After this time, a request has been carried out or never will be. So nobody waits longer for an answer. */
 export const arrivesWithinMs = 120_000

@@ -1,4 +1,4 @@
-/** For what takes a while and is often not asked for: made at the first call, then kept. */
+/** Makes something slow at the first call, and keeps it. */
 export function once<Result>(make: () => Result): () => Result {
   let made: { result: Result } | undefined
   return () => (made ??= { result: make() }).result

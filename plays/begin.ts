@@ -1,4 +1,4 @@
-/** What only players can place is on the course from the start, too. */
+/** The courses as plays find them. What only players can place is there from the start, too. */
 import { once } from '../course/once'
 import { customAssetTags } from '../course/sources/map/placed-objects'
 import { terrainPackOf } from '../dev/stand-in/world/course/ground-files'

@@ -1,4 +1,6 @@
-/** What two players have made of one course: what only one has touched is as that one left it. */
+/**
+ * How a course has to look after two players have edited it: what only one has touched is as that one left it.
+ */
 import { sameJson } from '../course/draft/changes/canonical-value'
 import { pointInRing } from '../course/geometry/point-in-ring'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'

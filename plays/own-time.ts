@@ -1,4 +1,6 @@
-/** Chance and time of a play are its own: played again, it goes the same way, and nobody waits for it. */
+/**
+ * Gives a play its own clock and random numbers: played again, it goes the same way, and nobody waits for it.
+ */
 import crypto from 'node:crypto'
 import { syncBuiltinESMExports } from 'node:module'
 import { seededRandom } from '../course/geometry/seeded-random'

@@ -1,6 +1,6 @@
 /**
- * Answers again for a record that was asked about before, while the other arguments are the same.
- * For the records of a course, which are never changed in place.
+ * Keeps the answer for each record while the other arguments stay the same. Only for records that are never
+ * changed in place, as those of a course.
  */
 export function rememberedOf<Key extends object, Args extends unknown[], Result>(
   make: (record: Key, ...args: Args) => Result,

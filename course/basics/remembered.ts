@@ -1,4 +1,4 @@
-/** Answers again while the arguments are the very same. */
+/** Keeps the latest answer, and gives it again while the arguments are the very same. */
 export function remembered<Args extends unknown[], Result>(
   make: (...args: Args) => Result,
 ): (...args: Args) => Result {

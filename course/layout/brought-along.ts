@@ -1,6 +1,6 @@
 /**
- * The measured roof of a house and the measured widths of a stream are stored by themselves, and
- * would stay where they were when their shape is moved.
+ * What has to move along with a shape, as it has places of its own: the measured roof of a house, and the
+ * measured widths of a stream.
  */
 import { samePoint } from '../geometry/canvas-geometry'
 import type { Point } from '../geometry/point'

@@ -1,8 +1,7 @@
 /**
- * Shapes that take their look from one another, so that one of them alone would come out
- * otherwise: power lines hang on their towers, cart paths are built of what most of them are, the
- * clubhouse is the largest house near the tees, out-of-bounds lines run along fences, ramps join the
- * tiers of a car park, and a lake has islands.
+ * Shapes whose look depends on others, so that none can be built alone: power lines hang on their towers, cart
+ * paths are built of what most of them are, the clubhouse is the largest house near the tees, out-of-bounds
+ * lines run along fences, ramps join the tiers of a car park, and a lake has islands.
  */
 
 import { byId } from '../basics/by-id'

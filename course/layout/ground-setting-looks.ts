@@ -1,6 +1,6 @@
 /**
- * Lays the ground settings of a course onto the shapes they hold for, where the builder looks
- * for them. A shape's own setting wins over the course's.
+ * Puts the ground settings of a course onto the shapes that they are for, where the builder reads them. A
+ * shape's own setting wins over the course's.
  */
 
 import {

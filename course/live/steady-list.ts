@@ -1,4 +1,4 @@
-/** Gives the earlier list while a new one has the same entries. */
+/** Gives the earlier list again while the entries are the same, so that nobody takes it for a change. */
 export function steadyList<Entry>() {
   let last: readonly Entry[] = []
   return (list: readonly Entry[]) => {

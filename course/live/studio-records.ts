@@ -1,4 +1,4 @@
-/** What of a course's draft is no shape, as the texts that the running game reads. */
+/** The parts of a draft that are not shapes, as texts that the running game reads. */
 
 import { rememberedOf } from '../basics/remembered-of'
 import type { OverlayOffset } from '../draft/changes/draft-change'

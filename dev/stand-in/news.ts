@@ -1,4 +1,3 @@
-/** Announcements and release notes. */
 import type { RouteGroup } from './routing'
 import { editing } from './rows'
 import type { Row } from './world/row'

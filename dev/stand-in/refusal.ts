@@ -1,4 +1,4 @@
-/** Answers that are more than a body, or none. */
+/** Answers with a status of their own. A refusal is thrown. */
 export class Reply {
   constructor(
     readonly status: number,

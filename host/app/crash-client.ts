@@ -1,6 +1,6 @@
 /**
- * The parts of the crash-report client that tell of this program. All of it is three times as large, and
- * watches web servers and databases.
+ * The parts of the crash-report client that this program needs. The whole client is three times as large, and
+ * also watches web servers and databases.
  */
 import {
   captureMessage,

@@ -1,4 +1,4 @@
-/** What decides how a window is drawn on Linux; nothing on other systems. */
+/** Tags for reports: what decides on Linux how a window is drawn. None on other systems. */
 export function linuxSessionTags(displayBackend: string | undefined): Record<string, string> {
   if (process.platform !== 'linux') return {}
   const { XDG_SESSION_TYPE, XDG_CURRENT_DESKTOP, DISPLAY } = process.env

@@ -1,4 +1,4 @@
-/** Windows takes such names for devices, or for streams hidden behind another file. */
+/** On Windows, such a name means a device, or a stream hidden behind another file. */
 export const isReservedName = (name: string) =>
   /^(con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³])\s*(\.|$)|:/i.test(name)
 

@@ -1,6 +1,6 @@
 /**
- * What the game still has of a course. It was given one player's draft, and its edits belong into that: no
- * other player may take them, or open the course while it is open there.
+ * Knows whose draft the game has of a course. Only that player takes the edits made there, and nobody else
+ * opens the course while it is open there.
  */
 import type { GameAccount, UntakenGameEdits } from '../../bridge/types/game'
 import { putEditsAside, readEditsAside } from './edits-aside'

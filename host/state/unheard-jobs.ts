@@ -1,6 +1,6 @@
 /**
- * An export or a publish ends with the launcher, whatever ends that. So those whose end nobody has heard
- * are noted, and the next launcher tells their player.
+ * If the launcher ends during an export or a publish, nobody hears how that went. So these jobs are noted, and
+ * the next start tells their player.
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'

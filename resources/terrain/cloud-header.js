@@ -1,6 +1,6 @@
 /**
- * What a LAS or LAZ file says of itself before its points. The tools for its points would take the text of its
- * reference system for the name of any file or address, and open that. So they never get to see it.
+ * Reads the header of a LAS or LAZ file. The tools that read its points never see its reference system: they
+ * would open any file or address that the text names.
  */
 import { chmod, open } from 'node:fs/promises'
 import { damaged, UnreadableFile } from './messages.js'

@@ -1,7 +1,7 @@
 /**
- * The tags of a GeoTIFF that say where it lies, which LAS and LAZ files have too. Their texts may name any file, even one
- * of another machine, and GDAL opens it as soon as it reads them. So it is told to leave them alone wherever it reads a
- * survey, and gets to see them in a `geoTiffOf` their harmless parts.
+ * The tags of a GeoTIFF that say where it lies; LAS and LAZ files have them, too. Their texts may name any
+ * file, even on another machine, and GDAL would open it. So GDAL never reads these tags of a survey: it gets a
+ * `geoTiffOf` their harmless parts.
  */
 import { open } from 'node:fs/promises'
 import { read } from './cloud-header.js'

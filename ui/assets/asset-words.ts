@@ -1,4 +1,3 @@
-/** How assets are described in words. */
 import type {
   AddonInstallOutcome,
   BlenderAddonStatus,

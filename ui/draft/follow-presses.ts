@@ -1,4 +1,4 @@
-/** What is typed into one field belongs together. These keys take it, or go on to the next one. */
+/** Whether a key only types on in the same field. Enter, Tab and arrows begin something new. */
 const isTyping = ({ target, key }: KeyboardEvent) =>
   !/^(Enter|Tab|Arrow.*)$/.test(key) &&
   (target instanceof HTMLTextAreaElement ||

@@ -1,8 +1,7 @@
 /**
- * Carries edits out to the host and the host's documents in, so that neither is lost. What the
- * host hands over while something is being dragged waits for the end of the drag: first the
- * edit is reported, then the newest document comes in, with the edit laid over it. The host made
- * that document before it knew of the edit, and the shape would jump back until the next one.
+ * Tells the host of edits, and takes in the documents that it hands over. One that comes during a drag was made
+ * without that edit, and the shape would jump back. So it waits: when the drag ends, the edit is reported
+ * first, and then laid over the newest document.
  */
 import type { LayoutFeature } from '../../course/layout/records'
 import type { ImageryOverlay } from '../map/canvas-assets'

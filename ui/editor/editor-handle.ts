@@ -1,4 +1,3 @@
-/** What the host can ask of the mounted editor. */
 import type { DocumentSaving } from './document-saving'
 import type { EditReports } from './edit-reports'
 import type { SplineEditorHandle } from './editor-inputs'

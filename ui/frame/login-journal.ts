@@ -1,6 +1,6 @@
 /**
- * The logins once more, where a login or a sign-out lasts also when the program is killed at once.
- * They stay only until local storage is sure to have them on the disk, too.
+ * A second copy of the logins, which lasts even if the program is killed at once. It is kept until local
+ * storage is sure to be on the disk, too.
  */
 import { databaseOpener, ended, resultOf } from './page-database'
 

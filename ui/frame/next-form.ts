@@ -1,6 +1,6 @@
 /**
- * A form once what it was `before` stands otherwise: what was typed since stays, and all else is as in `next`.
- * After a save that is how the next record starts, so that another press can't make the same one again.
+ * A form whose record has gone on from `before` to `next`: what was typed since stays, and all else is as in
+ * `next`. After a save that is a new record, so that another press can't make the same one again.
  */
 export function nextForm<Form extends object>(now: Form, before: Form, next: Form): Form {
   const typed = Object.entries(now).filter(([name, value]) => value !== before[name as keyof Form])

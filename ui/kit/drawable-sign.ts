@@ -1,4 +1,4 @@
-/** No font has a sign for it, so it is drawn as the box that stands for missing ones. */
+/** No font has this sign, so it is drawn as the box that stands for missing ones. */
 const unassigned = '\u{1f8ff}'
 
 const size = 32

@@ -1,4 +1,4 @@
-/** Beside its button, to the right where there is room, and wholly within the window. */
+/** A popover opens beside its button, to the right where there is room, and wholly within the window. */
 type Size = { width: number; height: number }
 
 export const popoverWidth = 300

@@ -1,4 +1,7 @@
-/** Keeps the edited cells of a card in their place when the card gets the rows that they were to add. */
+/**
+ * Fits the edited cells of a draft to a card that has changed: it may have the rows by now that the draft was
+ * to add.
+ */
 import {
   backNineAddedField,
   cardDraftKey,

@@ -1,4 +1,6 @@
-/** A footprint that moved needs terrain of its own: without it the course could no longer be played. */
+/**
+ * Why a moved footprint can't be submitted yet: without terrain there, the course could no longer be played.
+ */
 import type { CanvasChange } from '../changes/draft-change'
 
 export const unbuiltFootprint = {

@@ -1,4 +1,6 @@
-/** Tee boxes and removed tees go by the names of their tees, which somebody else may change meanwhile. */
+/**
+ * Changes in a draft call tees by their names. When somebody else renames a tee, its new name is put in here.
+ */
 import type { DraftedCard } from '../card/card-rows'
 import type { DraftChange } from '../changes/draft-change'
 import { isLayoutOp } from '../changes/layout-ops'

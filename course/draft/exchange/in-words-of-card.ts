@@ -1,4 +1,4 @@
-/** Rewords the edits of a draft as a page with this card would make them. */
+/** Rewrites the edits of a draft to suit the card that the page has. */
 import { cardChanges } from '../card/card-changes'
 import { cardDraftsFromChanges } from '../card/card-drafts-from-changes'
 import { cardRowLabels, type DraftedCard } from '../card/card-rows'

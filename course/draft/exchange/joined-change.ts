@@ -1,4 +1,4 @@
-/** Joins what two windows have made of one change that holds several values. */
+/** Two windows may fill different values into one change, such as a new tee. This brings them together. */
 import { isPlainObject, type JsonRecord } from '../../catalogs/json-value'
 import type { DraftChange, NewHole } from '../changes/draft-change'
 

@@ -1,4 +1,4 @@
-/** Lets a player's change hold over somebody else's, who may have moved the thing, or taken it away. */
+/** Keeps the player's change where it clashes with somebody else's, who may have moved or deleted the thing. */
 import { isPlainObject } from '../../catalogs/json-value'
 import { treeIdAt } from '../../sources/trees/tree-tile-grid'
 import type { CardRowLabels } from '../card/card-rows'

@@ -1,4 +1,4 @@
-/** Keeps what two windows have placed on a hole apart. */
+/** Two windows may give the same name to two new things on a hole. This finds another for one of them. */
 import type { DraftChange } from '../changes/draft-change'
 import { layoutElementKey } from '../changes/layout-ops'
 import type { DraftList } from '../content/draft-lists'

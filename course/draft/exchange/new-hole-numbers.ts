@@ -1,4 +1,4 @@
-/** Holes go by other numbers once a new order of them is part of the course. */
+/** Once the holes have a new order, changes have to call each by its new number. */
 import type { DraftChange } from '../changes/draft-change'
 import { isLayoutOp, type PinFields } from '../changes/layout-ops'
 import { type DraftContent, isHoleOrder, withMap, withSlot } from '../content/draft-content'

@@ -1,4 +1,7 @@
-/** Tells what takes a published change back, and what a later change of the same thing starts from. */
+/**
+ * Makes the change that takes a published one back, and has later changes of the same thing start from the
+ * published one.
+ */
 
 import type { NewPointList, PreparedSources, SourceEdit } from '../../sources/document/document'
 import { pointListRefsOf } from '../../sources/document/source-refs'

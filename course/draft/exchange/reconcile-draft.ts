@@ -1,6 +1,6 @@
 /**
- * What the server may hold of one player's draft, and what a freshly read draft means. Requests can be
- * carried out although their answer is lost, so that each is remembered until its outcome is known.
+ * Works out from a freshly read draft what became of the requests sent for it. An answer may be lost although
+ * its request was carried out, so each is remembered until its outcome is known.
  */
 
 import { arrivesWithinMs } from '../../arrives-within'

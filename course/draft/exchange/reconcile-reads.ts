@@ -1,8 +1,8 @@
 /**
- * What became of a draft since this window last heard of it. The player may have submitted it in another
- * window since and begun a new one, and the server shows only that. What went in before is told by the notes
- * that the windows of one browser take of their submits. They are gone through in the order of events,
- * as if this window had asked the server whenever one of them was sent.
+ * Works out what became of a draft since this window last read it. In another window, the player may have
+ * submitted it and begun a new one, and the server shows only that. But the windows of a browser note their
+ * submits for each other. This goes through the notes in turn, as if the server had been asked whenever one was
+ * sent.
  */
 
 import { arrivesWithinMs } from '../../arrives-within'

@@ -1,4 +1,4 @@
-/** What copies, and parts of a shape, take over from the ones that they were made of. */
+/** What a copy, or a part of a shape, takes over from the shapes that it was made of. */
 import { byId } from '../../basics/by-id'
 import { isPlainObject } from '../../catalogs/json-value'
 import { carryNodeValues } from '../../layout/lines/node-widths'

@@ -1,6 +1,6 @@
 /**
- * Restates map edits for the server: in longitude and latitude, each with the stored row that it
- * touches. With them goes the part of the traced sources that they refer to.
+ * Turns map edits into what the server takes: places in longitude and latitude, the stored row that each edit
+ * changes, and the parts of the traced sources that it refers to.
  */
 
 import { isPlainObject } from '../../catalogs/json-value'

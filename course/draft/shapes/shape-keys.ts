@@ -1,4 +1,7 @@
-/** By what the studio knows a built shape, what players called it, and the look of its bunkers. */
+/**
+ * What is known of a built shape by its entry in the sources: a key that lasts, the name that players gave it,
+ * and how bunkers look.
+ */
 import type { BunkerSettings } from '../../catalogs/surfaces/bunker-styles'
 import {
   type GroundSetting,

@@ -1,4 +1,4 @@
-/** The words for what stands on a hole, which changes name by its key. */
+/** What tees, aim points and pins are called. Changes name them by key. */
 import { metresPerLonDegree, roughMetresPerLatDegree } from '../../geometry/degree-length'
 import type { LatLon } from '../../geometry/point'
 import type { LayoutAdd, LayoutRetag } from '../changes/draft-change'

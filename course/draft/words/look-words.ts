@@ -1,4 +1,3 @@
-/** The words for a course's look. */
 import { housePresetLabels } from '../../catalogs/buildings/house-preset'
 import {
   bunkerSands,

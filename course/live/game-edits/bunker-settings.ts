@@ -1,7 +1,7 @@
 /**
- * The bunkers' style, lip and depth, for the course or for single bunkers, as changes of the ground
- * settings. A bunker's own look wins over the course's settings, so that a null setting must stand
- * against it where the game takes a value away.
+ * The bunkers' style, lip and depth, for the course or for single bunkers, as changes of the ground settings.
+ * Where the game takes a bunker's value away, null is set: otherwise the bunker's own look would still win over
+ * the course's settings.
  */
 
 import { isBunkerStyle } from '../../catalogs/surfaces/bunker-styles'

@@ -1,6 +1,6 @@
 /**
- * Which of the game's edits are taken together. All edits of a run are worked out from the draft as
- * it was before the run, so that it ends before an edit of something that an earlier one touched.
+ * Finds how many of the game's edits can be taken at once. All are worked out from the same draft, so a run
+ * ends before an edit of something that an earlier one has touched.
  */
 import type { Point } from '../../geometry/point'
 import { type GameEdit, gameAreaId, gamePlace, textOf } from './game-edit'

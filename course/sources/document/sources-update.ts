@@ -1,4 +1,4 @@
-/** How a later version of a document is told to whoever has the one before. */
+/** The difference between two versions of a document, for whoever has the earlier one. */
 import type { PointList, PreparedSources, SourceUnit } from './document'
 
 /** Entries that stayed the same record are named by their place in the version before. */

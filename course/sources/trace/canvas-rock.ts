@@ -1,4 +1,3 @@
-/** A rock on the course canvas. */
 export interface CanvasRock {
   x: number
   y: number

@@ -1,4 +1,4 @@
-/** What joining does to the real course where a player's design lies, with trees and houses around. */
+/** The real course as joining a player's design would leave it, with trees and houses around. */
 import { osmPoints } from '../../../course/catalogs/osm-element'
 import { metresPerDegree, metresPerLonDegree } from '../../../course/geometry/degree-length'
 import type { Point, Ring } from '../../../course/geometry/point'

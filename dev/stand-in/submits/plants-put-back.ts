@@ -1,7 +1,7 @@
 /**
- * Takes back what a version did to trees, tree areas and rocks. One change may have felled what another
- * had planted, so the version is made again without those taken back, and the course takes over what
- * that alters.
+ * Takes back what a version did to trees, tree areas and rocks. One change may have felled what another had
+ * planted. So the version is made again without the changes taken back, and the course gets what comes out
+ * otherwise.
  */
 import type {
   CanopyOffset,

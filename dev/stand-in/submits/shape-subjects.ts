@@ -1,4 +1,7 @@
-/** Says what the shapes of a submit are called in the player's own list, which nobody knows once they are gone. */
+/**
+ * Notes what the player's own list called the shapes of a submit: once a shape is deleted, nobody can tell any
+ * more.
+ */
 import { isPlainObject } from '../../../course/catalogs/json-value'
 import type { OsmTags } from '../../../course/catalogs/osm-element'
 import type {

@@ -1,6 +1,6 @@
 /**
- * Players send golf shapes where they lie on the ground; the map's rows lie beside it by the course's
- * offset, and are shown with it. Stored as they came, an edited green would jump aside.
+ * Players send golf shapes at their place on the ground. The map's rows lie beside it, by the course's offset.
+ * This converts what was sent: stored as it came, an edited green would jump aside.
  */
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { RowEdit } from '../../../course/draft/shapes/row-edits'

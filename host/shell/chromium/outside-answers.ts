@@ -1,7 +1,6 @@
 /**
- * Answers from outside whose headers the host changes. A browser decides what it keeps
- * before anybody can change its headers, so these answers pass through the host, which
- * keeps the unchanging ones itself.
+ * Answers from outside whose headers the host changes. A browser decides by the old headers what it caches. So
+ * these answers pass through the host, which caches those that never change.
  */
 import { createHash } from 'node:crypto'
 import { mkdir, open, rename, rm, utimes } from 'node:fs/promises'

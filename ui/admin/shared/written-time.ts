@@ -1,3 +1,5 @@
-/** A time as its writer sent it, when that is none: formatters throw, and would take the page along. */
+/**
+ * Formats a time. A text that is none is shown as it was sent: a formatter would throw, and the page with it.
+ */
 export const writtenTime = (format: Intl.DateTimeFormat, time: string): string =>
   Number.isNaN(Date.parse(time)) ? time : format.format(new Date(time))

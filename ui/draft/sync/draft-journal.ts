@@ -1,7 +1,7 @@
 /**
- * Keeps a draft on this machine while the server may not have all of it: a page that is reloaded or
- * killed finds its edits again, and what became of its requests. Each window keeps a record of its own,
- * and takes over what windows have left behind that are gone.
+ * Keeps a draft on this machine while the server may not have all of it. A page that is reloaded or killed
+ * finds its edits again, and which requests it had sent. Each window has a record of its own, and takes over
+ * those of closed windows.
  */
 import type { SubmitElsewhere } from '../../../course/draft/exchange/reconcile-reads'
 import { answered } from './answered'

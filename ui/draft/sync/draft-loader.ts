@@ -1,6 +1,6 @@
 /**
- * Opens a draft together with the course that its edits are made on. Both may change while they are read: what the
- * player has submitted in another window would look taken back over a course that has it already.
+ * Opens a draft together with the course that its edits are made on. Both may change while they are read. If
+ * the course were newer than the draft, edits that have just gone in would look taken back.
  */
 import { type DraftLists, mergeDraftLists } from '../../../course/draft/exchange/merge-drafts'
 import { nothingKnown } from '../../../course/draft/exchange/reconcile-draft'

@@ -1,4 +1,4 @@
-/** The rows of what the course itself lies on the map. */
+/** The rows of the course's own layers: its shapes, and the trees of the canopy map. */
 export const shapesLayerId = 'shapes'
 export const canopyLayerId = 'canopy'
 

@@ -1,6 +1,6 @@
 /**
- * The map editor shows an edit at once, and hears of an undo by the document that follows. When the
- * draft has the same shapes before and after, or refuses the edit, no other comes: the last must return.
+ * The map editor shows an edit at once, without waiting for a document. If the draft refuses the edit, or has
+ * the same shapes after it as before, no new document comes. The editor then has to take its last one again.
  */
 export function createEditReturns() {
   let isAhead = false
