@@ -1,5 +1,5 @@
 import { encodePreparedSources } from '../course/sources/document/encode-sources'
-import { assignStableIds } from '../course/sources/document/stable-ids'
+import { stableIds } from '../course/sources/document/stable-ids'
 import { rowSourceProvider } from '../course/sources/trace/row-source-provider'
 import { traceCourse } from '../course/sources/trace/trace-course'
 import { generateCourse } from '../dev/course-rows'
@@ -27,10 +27,8 @@ export async function run(): Promise<Figure[]> {
     console.log = log
   })
   lap('rest of the trace')
-  const encoded = encodePreparedSources(trace)
+  const sources = encodePreparedSources(trace, stableIds(courseId))
   lap('encode')
-  const sources = assignStableIds(encoded, courseId)
-  lap('stable ids')
   const text = JSON.stringify(sources)
   lap('text of the reply')
   const total = performance.now() - start

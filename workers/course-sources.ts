@@ -14,6 +14,7 @@ const memory: TraceMemory = {}
 
 self.onmessage = async ({ data }: MessageEvent<CourseSourcesRequest>) => {
   self.postMessage(await answer(data))
+  memory.keepMap?.()
 }
 
 async function answer({ doc, shapes }: CourseSourcesRequest): Promise<CourseSourcesReply> {

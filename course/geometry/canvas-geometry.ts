@@ -140,19 +140,31 @@ const smallestClippedArea = 1
 /** The part of the ring inside the box as one ring; empty when next to nothing is left. */
 export function clipRingToBox(ring: readonly Point[], box: AxisBox): Ring {
   if (ring.length < 3) return []
-  let clipped: Ring = [...ring]
-  clipped = clipToBound(clipped, 0, box.minX, x => x >= box.minX)
-  clipped = clipToBound(clipped, 0, box.maxX, x => x <= box.maxX)
-  clipped = clipToBound(clipped, 1, box.minY, y => y >= box.minY)
-  clipped = clipToBound(clipped, 1, box.maxY, y => y <= box.maxY)
+  let clipped = copyInBox(ring, box)
+  if (!clipped) {
+    clipped = clipToBound(ring, 0, box.minX, x => x >= box.minX)
+    clipped = clipToBound(clipped, 0, box.maxX, x => x <= box.maxX)
+    clipped = clipToBound(clipped, 1, box.minY, y => y >= box.minY)
+    clipped = clipToBound(clipped, 1, box.maxY, y => y <= box.maxY)
+  }
   // Points too far apart for numbers have no area, and no ring either.
   return Math.abs(ringSignedArea(clipped)) >= smallestClippedArea ? clipped : []
+}
+
+/** Most shapes lie in the box as a whole, and need no clipping. */
+function copyInBox(line: readonly Point[], box: AxisBox): Line | undefined {
+  const copy: Line = []
+  for (const point of line) {
+    if (!isInBox(point, box)) return undefined
+    copy.push([point[0], point[1]])
+  }
+  return copy
 }
 
 const largestRounding = 1e-6
 
 function clipToBound(
-  ring: Ring,
+  ring: readonly Point[],
   axis: 0 | 1,
   bound: number,
   isInside: (value: number) => boolean,
@@ -216,6 +228,8 @@ export function clipSegmentToBox(a: Point, b: Point, box: AxisBox): [Point, Poin
 
 /** The pieces of the line inside the box, each of some length. */
 export function clipLineToBox(line: readonly Point[], box: AxisBox): Line[] {
+  const whole = copyInBox(line, box)
+  if (whole) return whole.some(point => !samePoint(point, whole[0]!)) ? [whole] : []
   const pieces: Line[] = []
   let piece: Line = []
   const closePiece = () => {

@@ -28,15 +28,10 @@ export interface OrderEdit {
   inserted: [index: number, id: string][]
 }
 
-interface SentRecord {
-  record: object
-  text: string
-}
-
 interface Sent {
-  features: Map<string, SentRecord>
+  features: Map<string, LayoutFeature>
   names: Map<string, string>
-  sources: Map<string, SentRecord>
+  sources: ReadonlyMap<string, FeatureSource>
   order: string[]
   layers: string
   layouts: string
@@ -67,7 +62,7 @@ export class LayoutDiffer {
     const sent: Sent = {
       features: new Map(),
       names: new Map(),
-      sources: new Map(),
+      sources: layout.sources,
       order: layout.features.map(({ id }) => id),
       layers: JSON.stringify(layout.layers),
       layouts: JSON.stringify(layout.layouts),
@@ -75,18 +70,18 @@ export class LayoutDiffer {
     const features = layout.features.filter(feature => {
       const { id, name } = feature
       const known = last.features.get(id)
-      const now = sentRecord(known, feature, () => JSON.stringify({ ...feature, name: undefined }))
-      sent.features.set(id, now)
+      sent.features.set(id, feature)
       const sentName = last.names.get(id) ?? name
-      const isNew = known?.text !== now.text || (isNewVersion && sentName !== name)
+      const isNew =
+        !known ||
+        (known !== feature && !isSameRecord({ ...known, name }, feature)) ||
+        (isNewVersion && sentName !== name)
       sent.names.set(id, isNew ? name : sentName)
       return isNew
     })
     const sources = [...layout.sources].filter(([id, source]) => {
       const known = last.sources.get(id)
-      const now = sentRecord(known, source, () => JSON.stringify(source))
-      sent.sources.set(id, now)
-      return known?.text !== now.text
+      return !known || !isSameRecord(known, source)
     })
     const isOrderKept =
       sent.order.length === last.order.length &&
@@ -106,13 +101,19 @@ export class LayoutDiffer {
   }
 }
 
-/** A record that is still the same object is not written out again. */
-function sentRecord(
-  known: SentRecord | undefined,
-  record: object,
-  write: () => string,
-): SentRecord {
-  return known?.record === record ? known : { record, text: write() }
+/** Nearly all members are still the same objects, so that few are written out to be compared. */
+function isSameRecord<T extends object>(known: T, record: T): boolean {
+  if (known === record) return true
+  const keys = Object.keys(record) as (keyof T)[]
+  const knownKeys = Object.keys(known)
+  return (
+    keys.length === knownKeys.length &&
+    keys.every(
+      (key, place) =>
+        key === knownKeys[place] &&
+        (known[key] === record[key] || JSON.stringify(known[key]) === JSON.stringify(record[key])),
+    )
+  )
 }
 
 /** None when ids that stayed have changed places. */

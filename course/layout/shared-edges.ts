@@ -84,13 +84,15 @@ interface RingKeys {
 export const ringKeysOf = rememberedOf((given: readonly Point[]): RingKeys => {
   const ring = cleanRing(given)
   const keys = ring.length < 3 ? [] : ring.map(pointKey)
+  const points = new Map<string, Point>()
   const edges = new Map<string, readonly [Point, Point]>()
-  for (const [index, from] of keys.entries()) {
+  for (let index = 0; index < keys.length; index++) {
+    points.set(keys[index]!, ring[index]!)
     const next = (index + 1) % ring.length
-    const key = edgeKey(from, keys[next]!)
+    const key = edgeKey(keys[index]!, keys[next]!)
     if (!edges.has(key)) edges.set(key, [ring[index]!, ring[next]!])
   }
-  return { points: new Map(keys.map((key, index) => [key, ring[index]!])), edges }
+  return { points, edges }
 })
 
 export function isSharedPoint(index: SharedEdgeIndex, point: Point): boolean {

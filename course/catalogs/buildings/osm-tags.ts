@@ -89,7 +89,7 @@ const golfTagValues = new Set([
   'cartpath',
 ])
 
-const lifecycleKeys = [
+const lifecycleKeys: ReadonlySet<string> = new Set([
   'highway',
   'railway',
   'building',
@@ -104,7 +104,7 @@ const lifecycleKeys = [
   'bridge',
   'natural',
   'golf',
-]
+])
 
 const goneValues = new Set([
   'proposed',
@@ -118,14 +118,20 @@ const goneValues = new Set([
 
 type MaybeTags = OsmTags | null | undefined
 
+/** A course has tens of thousands of tags, but few different keys. */
+const noiseByKey = new Map<string, boolean>()
+
 function isNoise(key: string): boolean {
+  let noise = noiseByKey.get(key)
+  if (noise !== undefined) return noise
   const lowerCased = key.toLowerCase()
-  return (
+  noise =
     // The prepared sources keep such keys for their references and refuse them in data.
     key.startsWith('$') ||
     osmNoiseTagKeys.has(lowerCased) ||
     noisePrefixes.some(prefix => lowerCased.startsWith(prefix))
-  )
+  noiseByKey.set(key, noise)
+  return noise
 }
 
 // Tag keys are outside text: fromEntries also keeps one called "__proto__" as plain data.
@@ -166,4 +172,5 @@ export const isGolfFeature = (tags: MaybeTags) =>
 
 /** Mapped, but not standing there: planned or taken away. */
 export const isGoneFeature = (tags: MaybeTags) =>
-  tags?.railway === 'abandoned' || lifecycleKeys.some(key => goneValues.has(tags?.[key] ?? ''))
+  tags?.railway === 'abandoned' ||
+  Object.keys(tags ?? {}).some(key => goneValues.has(tags![key]!) && lifecycleKeys.has(key))

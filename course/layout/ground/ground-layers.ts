@@ -3,9 +3,16 @@
  * beneath its trees. Pine straw among them is kept back, because it is painted over the
  * mapped roughs.
  */
+import { rememberedOf } from '../../basics/remembered-of'
 import { classifySurface, surfaceWord } from '../../catalogs/surfaces/surface-classes'
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
-import { clipRingToBox, innerCanvasBox } from '../../geometry/canvas-geometry'
+import {
+  boxesMeet,
+  clipRingToBox,
+  grownBox,
+  innerCanvasBox,
+  ringBounds,
+} from '../../geometry/canvas-geometry'
 import { MostlyInside } from '../../geometry/mostly-inside'
 import type { Point, Ring } from '../../geometry/point'
 import { subtractRingsFromFeatures } from '../../geometry/polygon-operations'
@@ -70,7 +77,7 @@ export function addGroundLayers(build: BuildContext, input: GroundLayerInput): (
   const rings = entries.flatMap(({ shapes }) => shapes.map(({ points }) => points))
   const { memory } = input.options
   const index = memory
-    ? memory.groundEdges.update([...ringsWithSharedEdges(input.options), ...rings])
+    ? memory.groundEdges.update([...ringsBeside(rings, input.options), ...rings])
     : sharedEdgeIndex(build.sharedEdges, rings)
   const fitting = { sharedEdges: index, fits: build.fits }
   const addEntry = (entry: GroundEntry, place: number, pass: 'first' | 'later') => {
@@ -105,6 +112,14 @@ export function addGroundLayers(build: BuildContext, input: GroundLayerInput): (
   return () => {
     for (const [place, entry] of later.entries()) addEntry(entry, place, 'later')
   }
+}
+
+const boxOf = rememberedOf((ring: Ring) => ringBounds(ring))
+
+/** Only shapes that reach the ground can have points in common with it. */
+function ringsBeside(ground: readonly Ring[], course: SharedEdgeSources): Ring[] {
+  const reach = grownBox(ringBounds(ground.flat()), 1)
+  return ringsWithSharedEdges(course).filter(ring => boxesMeet(boxOf(ring), reach))
 }
 
 function addGroundLayer(

@@ -85,7 +85,7 @@ export function decodePreparedSources(
 
   const rings = decodePointLists(document.pointLists, memory?.rings)
   const referenced = new Set<string>()
-  const resolve = refResolver(rings, referenced)
+  const resolve = refResolver(rings, referenced, memory !== undefined)
   const { valueById, slotLists, places } = decodeUnits(document.units, unit =>
     resolveUnit(unit, rings, resolve, memory, referenced),
   )
@@ -150,29 +150,67 @@ function decodeMovedPoints(
 type Resolve = (value: unknown, path: string) => unknown
 
 /** Puts the rings in the place of their references, and notes which were asked for. */
-function refResolver(rings: ReadonlyMap<string, Ring>, referenced?: Set<string>): Resolve {
-  return function resolve(value: unknown, path: string): unknown {
+function refResolver(
+  rings: ReadonlyMap<string, Ring>,
+  referenced?: Set<string>,
+  /** Whether what holds no reference may be the document's own. */
+  isShared = true,
+): Resolve {
+  function resolve(value: unknown): unknown {
     if (typeof value !== 'object' || value === null) return value
-    if (Array.isArray(value)) {
-      return value.map((entry, index) => resolve(entry, `${path}[${index}]`))
-    }
+    if (isShared && !hasReservedKey(value)) return value
+    if (Array.isArray(value)) return value.map(resolve)
+    const keys = Object.keys(value)
+    if (!keys.some(key => key.startsWith('$'))) return mapRecord(value, resolve)
     const pointListId = refOf(value, '$pts')
     if (pointListId !== undefined) {
       const ring = typeof pointListId === 'string' ? rings.get(pointListId) : undefined
-      if (!ring) {
-        throw new PreparedSourcesError('missing_point_list', `${path}: ${String(pointListId)}`)
-      }
+      if (!ring) throw new Fault('missing_point_list', value, `: ${String(pointListId)}`)
       referenced?.add(pointListId as string)
       return ring
     }
     const slot = slotRefOf(value)
     if (slot !== null) return { $slot: slot }
-    const keys = Object.keys(value)
-    if (keys.some(key => key.startsWith('$'))) {
-      throw new PreparedSourcesError('reserved_key', `${path} {${keys.join(', ')}}`)
-    }
-    return mapRecord(value, (member, key) => resolve(member, `${path}.${key}`))
+    throw new Fault('reserved_key', value, ` {${keys.join(', ')}}`)
   }
+  return (value, path) => {
+    try {
+      return resolve(value)
+    } catch (error) {
+      if (!(error instanceof Fault)) throw error
+      const { code, place, detail } = error
+      throw new PreparedSourcesError(code, path + wayTo(place, value) + detail)
+    }
+  }
+}
+
+function hasReservedKey(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false
+  if (Array.isArray(value)) return value.some(hasReservedKey)
+  return Object.keys(value).some(
+    key => key.startsWith('$') || hasReservedKey((value as JsonRecord)[key]),
+  )
+}
+
+/** Only faults need the way to a value, so it is looked for no sooner. */
+class Fault extends Error {
+  constructor(
+    readonly code: string,
+    readonly place: object,
+    readonly detail: string,
+  ) {
+    super(code)
+  }
+}
+
+function wayTo(place: object, within: unknown): string | undefined {
+  if (within === place) return ''
+  if (typeof within !== 'object' || within === null) return undefined
+  for (const [key, member] of Object.entries(within)) {
+    const way = wayTo(place, member)
+    if (way !== undefined) return (Array.isArray(within) ? `[${key}]` : `.${key}`) + way
+  }
+  return undefined
 }
 
 function resolveUnit(
@@ -247,7 +285,8 @@ function decodePointList(list: PointList, known?: DecodeMemory['rings']): Ring {
   const before = known?.get(list)
   if (before) return before
   if (!isPointArray(list.points)) throw new PreparedSourcesError('invalid_point_list', list.id)
-  const ring = list.points.map(([x, y]): Point => [x, y])
+  // Two lists may hold the same points, but what is known about a ring is its own.
+  const ring = known ? [...list.points] : list.points.map(([x, y]): Point => [x, y])
   restoreProvenance(ring, list)
   known?.set(list, ring)
   return ring
@@ -285,8 +324,12 @@ function decodeUnits(units: SourceUnit[], resolve: (unit: SourceUnit) => unknown
     const decoded = alias === null ? resolve(unit) : valueById.get(alias)
     valueById.set(id, decoded)
     addTo(slotLists, slot, decoded)
-    places.set(id, { unit, order, place: slotLists.get(slot)!.length - 1, hasAlias: false })
-    if (alias !== null) places.get(alias)!.hasAlias = true
+    // Only units with point lists are ever looked up, and half of a course are trees.
+    if (pointListRefsOf(value).length > 0) {
+      places.set(id, { unit, order, place: slotLists.get(slot)!.length - 1, hasAlias: false })
+    }
+    const aliased = alias === null ? undefined : places.get(alias)
+    if (aliased) aliased.hasAlias = true
   }
   return { valueById, slotLists, places }
 }

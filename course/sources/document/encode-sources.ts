@@ -31,9 +31,20 @@ import {
 /** Kept beside the document: too large for it, or not data at all. */
 const leftOutKeys = new Set(['heightmap', 'treeTiles', 'treeStores', 'treeSet', 'terrainTiles'])
 
-/** The ids are provisional; `assignStableIds` gives the lasting ones. */
-export function encodePreparedSources(trace: object): PreparedSources {
-  const { walk, pointLists } = sourceWalker()
+/** Gives the parts of a document their ids as they are written. `index` counts within all lists or the slot. */
+export type SourceIds = {
+  ofPointList: (list: Omit<PointList, 'id'>, index: number) => string
+  ofUnit: (unit: Omit<SourceUnit, 'id'>, index: number) => string
+}
+
+const provisionalIds: SourceIds = {
+  ofPointList: (_, index) => `pts#${index}`,
+  ofUnit: ({ slot }, index) => `${slot}#${index}`,
+}
+
+/** The ids are provisional unless `stableIds` gives the lasting ones. */
+export function encodePreparedSources(trace: object, ids = provisionalIds): PreparedSources {
+  const { walk, pointLists } = sourceWalker(ids)
   const units: SourceUnit[] = []
   const writtenEntries = new Map<unknown, string>()
   const filledSlots = new Set<string>()
@@ -48,14 +59,11 @@ export function encodePreparedSources(trace: object): PreparedSources {
       if (entry === undefined) {
         throw new PreparedSourcesError('undefined_entry', `${slot}[${index}]`)
       }
-      const id = `${slot}#${index}`
       const written = writtenEntries.get(entry)
-      if (written !== undefined) {
-        units.push({ id, slot, value: { $unit: written } })
-        continue
-      }
-      if (isPlainObject(entry)) writtenEntries.set(entry, id)
-      units.push({ id, slot, value: walk(entry, `${slot}[${index}]`) })
+      const value = written === undefined ? walk(entry, `${slot}[${index}]`) : { $unit: written }
+      const id = ids.ofUnit({ slot, value }, index)
+      if (written === undefined && isPlainObject(entry)) writtenEntries.set(entry, id)
+      units.push({ id, slot, value })
     }
   }
 
@@ -84,7 +92,7 @@ function valueAt(root: object, path: string): unknown {
   return value
 }
 
-function sourceWalker() {
+function sourceWalker(ids: SourceIds) {
   const pointLists: PointList[] = []
   const pointListIds = new Map<Ring, string>()
   const met = new Set<object>()
@@ -132,16 +140,17 @@ function sourceWalker() {
   }
 
   function addPointList(ring: Ring): string {
-    const id = `pts#${pointLists.length}`
     const points = ring.map(([x, y]): Point => {
       if (!Number.isFinite(x) || !Number.isFinite(y)) {
         throw fault('non_finite_number')
       }
       return [withoutNegativeZero(x), withoutNegativeZero(y)]
     })
-    pointListIds.set(ring, id)
-    pointLists.push({ id, points, ...provenanceOf(ring) })
-    return id
+    const list: PointList = { id: '', points, ...provenanceOf(ring) }
+    list.id = ids.ofPointList(list, pointLists.length)
+    pointListIds.set(ring, list.id)
+    pointLists.push(list)
+    return list.id
   }
 
   return { walk: walkMember, pointLists }

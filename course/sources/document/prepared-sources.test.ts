@@ -25,7 +25,7 @@ import {
   setRingWater,
   setRingWaterKind,
 } from './shape-provenance'
-import { assignStableIds, cyrb128, stableIdText } from './stable-ids'
+import { cyrb128, stableIds, stableIdText } from './stable-ids'
 
 const square = (x = 0): Ring => [
   [x, 0],
@@ -37,8 +37,7 @@ const square = (x = 0): Ring => [
 const stored = (document: PreparedSources): PreparedSources => JSON.parse(JSON.stringify(document))
 
 const roundTrip = (trace: object) =>
-  decodePreparedSources(stored(jsonSafeCopy(assignStableIds(encodePreparedSources(trace), 'c'))))
-    .prepared
+  decodePreparedSources(stored(jsonSafeCopy(encodePreparedSources(trace, stableIds('c'))))).prepared
 
 test('shared rings and entries are written once and are shared again after reading', () => {
   const ring = square()
@@ -219,20 +218,18 @@ test('a copy is what JSON text would give', () => {
 
 test('ids are the published hash of what an entry is', () => {
   expect(cyrb128('abc')).toEqual([0x4664cddf, 0x317f7918, 0xec487c9f, 0x600d8b09])
-  expect(stableIdText('abc', 'pts|r|way/1', '0')).toBe('e3483b68-06cf-8c80-8b28-085df46691be')
+  expect(stableIdText('abc', 'pts|r|way/1', 0)).toBe('e3483b68-06cf-8c80-8b28-085df46691be')
 })
 
 test('a changed ring leaves the ids of everything else alone', () => {
   const trace = (x: number) => {
     const green = setRingShape(square(), { shapeId: 's', ring: 0 })
     const osmGolf = { greens: [green], bunkers: [square(x), square(50), square(50)] }
-    return { osmGolf, groundSettings: [{ shape: 'pts#0' }, { shape: 'elsewhere' }] }
+    return { osmGolf, waterEdges: [{ side: 'left' }, { side: 'right' }] }
   }
   const idsOf = (x: number) => {
-    const document = assignStableIds(encodePreparedSources(trace(x)), 'c')
+    const document = encodePreparedSources(trace(x), stableIds('c'))
     const { units, pointLists } = document
-    expect(units[4]!.value).toEqual({ shape: pointLists[0]!.id })
-    expect(units[5]!.value).toEqual({ shape: 'elsewhere' })
     return [...units, ...pointLists].map(({ id }) => id)
   }
   const before = idsOf(1)

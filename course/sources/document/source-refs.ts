@@ -2,7 +2,6 @@
 
 import { addTo } from '../../basics/add-to'
 import { rememberedOf } from '../../basics/remembered-of'
-import { mapRecord } from '../../catalogs/json-value'
 import type { SourceUnit } from './document'
 
 export type RefKey = '$pts' | '$unit' | '$slot'
@@ -50,12 +49,6 @@ export function collectUnitRefs(value: unknown, into = new Set<string>()): Set<s
   return collectRefs(value, unitAliasOf, into)
 }
 
-export function refersToUnit(value: unknown): boolean {
-  if (typeof value !== 'object' || value === null) return false
-  if (unitAliasOf(value) !== null) return true
-  return Object.keys(value).some(key => refersToUnit((value as Record<string, unknown>)[key]))
-}
-
 function collectRefs(
   value: unknown,
   idOf: (value: unknown) => string | null,
@@ -66,21 +59,4 @@ function collectRefs(
   if (id !== null) into.add(id)
   else for (const member of Object.values(value)) collectRefs(member, idOf, into)
   return into
-}
-
-/** A copy with every known id replaced. */
-export function remapSourceRefs(
-  value: unknown,
-  pointListIds: ReadonlyMap<string, string>,
-  unitIds: ReadonlyMap<string, string>,
-): unknown {
-  if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) {
-    return value.map(entry => remapSourceRefs(entry, pointListIds, unitIds))
-  }
-  const pointList = pointsIdOf(value)
-  if (pointList !== null) return { $pts: pointListIds.get(pointList) ?? pointList }
-  const unit = unitAliasOf(value)
-  if (unit !== null) return { $unit: unitIds.get(unit) ?? unit }
-  return mapRecord(value, member => remapSourceRefs(member, pointListIds, unitIds))
 }

@@ -5,16 +5,19 @@
 
 import { frameOf } from '../../geometry/canvas-projection'
 import type { Frame } from '../../geometry/frame'
-import type { PointList, PreparedSources, SourceUnit } from './document'
-import { encodePreparedSources } from './encode-sources'
-import { pointsIdOf, refersToUnit, remapSourceRefs, unitAliasOf } from './source-refs'
+import type { PointList, PreparedSources } from './document'
+import { encodePreparedSources, type SourceIds } from './encode-sources'
+import { pointsIdOf, unitAliasOf } from './source-refs'
+
+type Words = [number, number, number, number]
+
+const seed: Words = [1779033703, 3144134277, 1013904242, 2773480762]
 
 /** The published 128-bit string hash of that name, over UTF-16 code units. */
-export function cyrb128(text: string): [number, number, number, number] {
-  let h1 = 1779033703
-  let h2 = 3144134277
-  let h3 = 1013904242
-  let h4 = 2773480762
+export const cyrb128 = (text: string): Words => finished(mixedIn(text, seed))
+
+/** The state of the hash after a further piece of text. */
+function mixedIn(text: string, [h1, h2, h3, h4]: Words): Words {
   for (let index = 0; index < text.length; index++) {
     const unit = text.charCodeAt(index)
     h1 = h2 ^ Math.imul(h1 ^ unit, 597399067)
@@ -22,6 +25,10 @@ export function cyrb128(text: string): [number, number, number, number] {
     h3 = h4 ^ Math.imul(h3 ^ unit, 951274213)
     h4 = h1 ^ Math.imul(h4 ^ unit, 2716044179)
   }
+  return [h1, h2, h3, h4]
+}
+
+function finished([h1, h2, h3, h4]: Words): Words {
   h1 = Math.imul(h3 ^ (h1 >>> 18), 597399067)
   h2 = Math.imul(h4 ^ (h2 >>> 22), 2869860233)
   h3 = Math.imul(h1 ^ (h3 >>> 17), 951274213)
@@ -30,34 +37,36 @@ export function cyrb128(text: string): [number, number, number, number] {
   return [h1 >>> 0, (h2 ^ h1) >>> 0, (h3 ^ h1) >>> 0, (h4 ^ h1) >>> 0]
 }
 
-const hexBytes = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'))
-
-// A course has tens of thousands of ids, and number formatting was the slowest part of them.
-const hexWord = (word: number) =>
-  hexBytes[word >>> 24]! +
-  hexBytes[(word >>> 16) & 255]! +
-  hexBytes[(word >>> 8) & 255]! +
-  hexBytes[word & 255]!
-
 function contentHash64(value: unknown): string {
   const [first, second] = cyrb128(JSON.stringify(value))
-  return hexWord(first) + hexWord(second)
+  return [first, second].map(word => word.toString(16).padStart(8, '0')).join('')
 }
 
-/** Shaped like a UUID of version 8. `repeat` tells entries of one key apart. */
-export function stableIdText(courseId: string, key: string, repeat: string): string {
-  const hex = cyrb128(JSON.stringify([courseId, key, repeat]))
-    .map(hexWord)
-    .join('')
-  const variant = ((Number.parseInt(hex.charAt(16), 16) & 3) | 8).toString(16)
-  return [
-    hex.slice(0, 8),
-    hex.slice(8, 12),
-    `8${hex.slice(13, 16)}`,
-    variant + hex.slice(17, 20),
-    hex.slice(20),
-  ].join('-')
+const digits = Array.from('0123456789abcdef', digit => digit.charCodeAt(0))
+const uuid = Array.from('00000000-0000-0000-0000-000000000000', sign => sign.charCodeAt(0))
+const places = [...uuid.keys()].filter(place => uuid[place] === digits[0])
+
+/**
+ * Shaped like a UUID of version 8. A course has tens of thousands of ids, and putting them together
+ * from pieces of text was the slowest part of them.
+ */
+function uuidText([first, second, third, fourth]: Words): string {
+  const words = [first, (second & ~0xf000) | 0x8000, (third & 0x3fffffff) | 0x80000000, fourth]
+  for (let index = 0; index < places.length; index++) {
+    uuid[places[index]!] = digits[(words[index >> 3]! >>> (28 - 4 * (index & 7))) & 15]!
+  }
+  return String.fromCharCode(...uuid)
 }
+
+/** The text that is hashed is a JSON list, of which all ids of a course have the beginning in common. */
+function stableIdsIn(courseId: string): (key: string, repeat: number) => string {
+  const start = mixedIn(`[${JSON.stringify(courseId)}`, seed)
+  return (key, repeat) => uuidText(finished(mixedIn(`,${JSON.stringify(key)},"${repeat}"]`, start)))
+}
+
+/** `repeat` tells entries of one key apart. */
+export const stableIdText = (courseId: string, key: string, repeat: number): string =>
+  stableIdsIn(courseId)(key, repeat)
 
 export function pointListKey({ shape, osmSource, osmRef, points }: Omit<PointList, 'id'>): string {
   if (shape) return `s|${shape.shapeId}|${shape.ring}`
@@ -67,49 +76,24 @@ export function pointListKey({ shape, osmSource, osmRef, points }: Omit<PointLis
   return osmRef ? `r|${osmRef}` : `p|${contentHash64(points)}`
 }
 
-export function assignStableIds(document: PreparedSources, courseId: string): PreparedSources {
+export function stableIds(courseId: string): SourceIds {
+  const idOf = stableIdsIn(courseId)
   const repeats = new Map<string, number>()
   const nextId = (key: string) => {
     const repeat = repeats.get(key) ?? 0
     repeats.set(key, repeat + 1)
-    return stableIdText(courseId, key, String(repeat))
+    return idOf(key, repeat)
   }
-
-  const pointListIds = new Map<string, string>()
   const keyOfPointList = new Map<string, string>()
-  const pointLists = document.pointLists.map(list => {
-    const key = pointListKey(list)
-    const id = nextId(`pts|${key}`)
-    pointListIds.set(list.id, id)
-    keyOfPointList.set(id, key)
-    return { ...list, id }
-  })
-
-  const unitIds = new Map<string, string>()
-  const rewritten = ({ slot, value }: SourceUnit) => {
-    const copy = remapSourceRefs(value, pointListIds, unitIds)
-    return slot === 'groundSettings' ? withShapeId(copy, pointListIds) : copy
+  return {
+    ofPointList: list => {
+      const key = pointListKey(list)
+      const id = nextId(`pts|${key}`)
+      keyOfPointList.set(id, key)
+      return id
+    },
+    ofUnit: ({ slot, value }) => nextId(`unit|${slot}|${unitIdentity(value, keyOfPointList)}`),
   }
-  const renamed = document.units.map(unit => {
-    const value = rewritten(unit)
-    const id = nextId(`unit|${unit.slot}|${unitIdentity(value, keyOfPointList)}`)
-    unitIds.set(unit.id, id)
-    return { id, slot: unit.slot, value }
-  })
-  // A unit may refer to a later one, whose new id was not known above.
-  const units = renamed.map((unit, index) => {
-    const original = document.units[index]!
-    return refersToUnit(original.value) ? { ...unit, value: rewritten(original) } : unit
-  })
-  const context = remapSourceRefs(document.context, pointListIds, unitIds)
-  return { ...document, context: context as PreparedSources['context'], units, pointLists }
-}
-
-/** A ground setting names the shape it holds for by point-list id, as plain text. */
-function withShapeId(setting: unknown, pointListIds: ReadonlyMap<string, string>): unknown {
-  if (typeof setting !== 'object' || setting === null || !('shape' in setting)) return setting
-  const id = typeof setting.shape === 'string' ? pointListIds.get(setting.shape) : undefined
-  return id === undefined ? setting : { ...setting, shape: id }
 }
 
 function unitIdentity(value: unknown, keyOfPointList: ReadonlyMap<string, string>): string {
@@ -141,6 +125,6 @@ export function prepareCourseSources(
   trace: object,
 ): { sources: PreparedSources; frame: Frame } {
   // The encoder only writes what JSON can hold, so the document needs no cleaning.
-  const sources = assignStableIds(encodePreparedSources(trace), courseId.toLowerCase())
+  const sources = encodePreparedSources(trace, stableIds(courseId.toLowerCase()))
   return { sources, frame: frameOf(input) }
 }

@@ -76,11 +76,12 @@ function entryGrid(askedFor: readonly OsmElement[]) {
       for (const key of cellsAround([...points, centre])) cells.set(key, new Set())
     }
   }
-  const add = (entry: Entry, point: Point) =>
-    cells.get(cellKey(columnOf(point), rowOf(point)))?.add(entry)
+  const add = (entry: Entry, point: Point) => cells.get(cellOf(point))?.add(entry)
   return {
     add(element: OsmElement) {
       if (cells.size === 0) return
+      const node = nodePoint(element)
+      if (node && !cells.has(cellOf(node))) return
       for (const entry of entriesOf(element)) {
         for (const point of entry.points) add(entry, point)
         add(entry, entry.centre)
@@ -112,6 +113,7 @@ const rowOf = ([, lat]: Point) => Math.floor(lat / cellDegrees)
 
 /** There are fewer than a million rows from pole to pole. */
 const cellKey = (column: number, row: number) => column * 1_000_000 + row
+const cellOf = (point: Point) => cellKey(columnOf(point), rowOf(point))
 
 type Around = ReturnType<typeof entryGrid>['around']
 
@@ -134,7 +136,8 @@ function areaEntry(points: Ring, element: OsmElement): Entry {
 }
 
 function nodePoint({ type, lat, lon }: OsmElement): Point | undefined {
-  return type === 'node' ? osmPoints([{ lat, lon } as { lat: number; lon: number }])[0] : undefined
+  const isPlaced = type === 'node' && Number.isFinite(lon) && Number.isFinite(lat)
+  return isPlaced ? [lon!, lat!] : undefined
 }
 
 /** Surely inside the ring, however it is bent: half way between the first two crossings of the ring with its middle latitude. */

@@ -3,6 +3,7 @@
 import type { OsmElement, OsmMember } from '../../catalogs/osm-element'
 import type { OsmRingSource } from '../document/document'
 
+const elementTypes: ReadonlySet<string> = new Set(['node', 'way', 'relation'])
 const greatestId = '9223372036854775807'
 
 export function isOsmRef(text: unknown): text is string {
@@ -18,6 +19,9 @@ export function elementOsmRef(
 ): string | undefined {
   const { type, id, osmRef } = element
   if (osmRef !== undefined && osmRef !== null) return isOsmRef(osmRef) ? osmRef : undefined
+  // Nearly every element has such an id, and a course asks tens of thousands of times.
+  if (Number.isSafeInteger(id) && (id as number) > 0 && elementTypes.has(type))
+    return `${type}/${id}`
   const ref = `${type}/${idText(id)}`
   return isOsmRef(ref) ? ref : undefined
 }

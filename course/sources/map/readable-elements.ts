@@ -8,22 +8,24 @@ import type { OsmElement, OsmMember, OsmTags } from '../../catalogs/osm-element'
 export function readableElements(elements: unknown): OsmElement[] {
   if (!Array.isArray(elements)) return []
   return elements.filter(isPlainObject).map((row): OsmElement => {
-    const { tags, geometry, members, ...element } = row as OsmElement
-    return {
-      ...element,
-      ...(isPlainObject(tags) && { tags: textTags(tags) }),
-      ...(Array.isArray(geometry) && { geometry }),
-      ...(Array.isArray(members) && { members: members.filter(isPlainObject) as OsmMember[] }),
-    }
+    // A plain copy is made much faster than one that leaves members out, and few are odd.
+    const element = { ...row } as OsmElement
+    const { tags, geometry, members } = element
+    if (isPlainObject(tags)) element.tags = textTags(tags)
+    else if (tags !== undefined) delete element.tags
+    if (geometry !== undefined && !Array.isArray(geometry)) delete element.geometry
+    if (Array.isArray(members)) element.members = members.filter(isPlainObject) as OsmMember[]
+    else if (members !== undefined) delete element.members
+    return element
   })
 }
 
 function textTags(tags: OsmTags): OsmTags {
-  const values: [string, unknown][] = Object.entries(tags)
   // Merging replaces an element's tags and never changes them, so they need no copy.
-  if (values.every(([, value]) => typeof value === 'string')) return tags
+  if (Object.values(tags).every(value => typeof value === 'string')) return tags
+  const entries: [string, unknown][] = Object.entries(tags)
   return Object.fromEntries(
-    values.flatMap(([key, value]): [string, string][] => {
+    entries.flatMap(([key, value]): [string, string][] => {
       if (typeof value === 'string') return [[key, value]]
       return typeof value === 'number' || typeof value === 'boolean' ? [[key, String(value)]] : []
     }),

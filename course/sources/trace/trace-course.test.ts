@@ -10,7 +10,7 @@ import { packTree } from '../trees/placed-tree'
 import { encodeTreeTile } from '../trees/tree-tile-codec'
 import { rowSourceProvider } from './row-source-provider'
 import { sourcesFromRows } from './sources-from-rows'
-import { type TraceResult, traceCourse } from './trace-course'
+import { type TraceMemory, type TraceResult, traceCourse } from './trace-course'
 import type { CourseRows, TraceInput } from './trace-input'
 
 const center: Point = [9, 49]
@@ -79,6 +79,20 @@ test('map rows count only once they were read, and a failure to read them is kep
   }
   expect(await traceCourse(input, failing)).toMatchObject({ mapUnread: 'no connection', rocks: [] })
   expect(lines.join('\n')).toMatch(/^\[trace \d\.\d s\] map rows FAILED: no connection$/m)
+})
+
+test('the next trace takes over the map while its rows are the same', async () => {
+  const memory: TraceMemory = {}
+  const housesOf = async (rows: Partial<CourseRows>) => {
+    const provider = rowSourceProvider({ ...noRows, revision: 1, ...rows })
+    const { osmCtx } = await traceCourse(input, provider, memory)
+    memory.keepMap?.()
+    return osmCtx.houseRings
+  }
+  const first = await housesOf({ map })
+  expect(first).toHaveLength(1)
+  expect(await housesOf({ map: structuredClone(map), golf: [] })).toBe(first)
+  expect(await housesOf({ map: {} })).toEqual([])
 })
 
 test('switched-off layers stay empty and say nothing, except golf', async () => {

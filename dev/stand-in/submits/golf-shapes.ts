@@ -66,7 +66,7 @@ export function outlinesOfPieces(course: Course, traced: TracedMap): [string, st
     const shapeId = `${shape?.shapeId}:${shape?.piece}`
     if (!course.golf.some(one => one.id === shapeId)) return []
     const key = pointListKey({ points: [], shape: { shapeId, ring: 0 } })
-    return [[id, stableIdText(course.id, `pts|${key}`, '0')]]
+    return [[id, stableIdText(course.id, `pts|${key}`, 0)]]
   })
 }
 

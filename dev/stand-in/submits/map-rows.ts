@@ -220,7 +220,7 @@ export function outlineIdOf(courseId: string, edit: Extract<RowEdit, { op: 'add'
         ? { osmRef }
         : { osmSource: { elementRef: osmRef, memberRef: osmRef, memberRole: 'whole' } }),
   })
-  return stableIdText(courseId, `pts|${key}`, '0')
+  return stableIdText(courseId, `pts|${key}`, 0)
 }
 
 function wayOf(unitId: string): number {
