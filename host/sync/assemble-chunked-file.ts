@@ -7,12 +7,12 @@ import {
   fetchMissingChunks,
   fetchSingleChunk,
   findMissingChunks,
-} from './fetch-missing-chunks'
+} from './download/fetch-missing-chunks'
+import type { ChunkPlaces } from './download/transfer-jobs'
+import { nextThread } from './download/transfer-threads'
 import { renameWithLockRetry, setMode, temporaryName } from './place-file'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
-import type { ChunkPlaces } from './transfer-jobs'
-import { nextThread } from './transfer-threads'
 
 /** Chunks handed to the writing thread at once. */
 const batchBytes = 8 * 1024 * 1024

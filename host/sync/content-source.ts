@@ -19,7 +19,7 @@ import {
   isTransientFeedStatus,
   isTransientServerStatus,
   requestWithRetry,
-} from './retry'
+} from './download/retry'
 
 /** Where a sync gets its content from. */
 export interface ContentSource {

@@ -1,12 +1,12 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BundleInfo, ContentManifest, ManifestFile } from './content-manifest'
-import { fetchBlob } from './fetch-blob'
+import { fetchBlob } from './download/fetch-blob'
+import { nextThread } from './download/transfer-threads'
 import { scratchFolderName } from './install-folder'
 import type { SyncPlan } from './plan-sync'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
-import { nextThread } from './transfer-threads'
 
 const bundlesAtOnce = 3
 const filesPerCut = 64

@@ -1,5 +1,5 @@
 import { createHash, webcrypto } from 'node:crypto'
-import { nextThread } from './transfer-threads'
+import { nextThread } from './download/transfer-threads'
 
 /** SHA-256 without holding up the event loop. */
 

@@ -2,7 +2,7 @@ import { chmodSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setImmediate as letOthersWork } from 'node:timers/promises'
 import type { ManifestFile } from './content-manifest'
-import { setAside } from './download'
+import { setAside } from './download/download'
 import { scratchFolderName } from './install-folder'
 import { findUnfinishedName, isTemporaryName } from './place-file'
 

@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path'
 import { errorCode } from '../files/error-code'
 import type { ManifestFile } from './content-manifest'
-import { fetchBlob } from './fetch-blob'
+import { fetchBlob } from './download/fetch-blob'
 import { scratchFolderName } from './install-folder'
 import { makeWay } from './make-way'
 import { copyIntoPlace, renameWithLockRetry, setMode } from './place-file'

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { type ContentManifest, type ManifestFile, staysInside } from './content-manifest'
-import { hasChunkFile } from './fetch-missing-chunks'
+import { hasChunkFile } from './download/fetch-missing-chunks'
 import { foldedPath } from './folded-path'
 import { hashFile } from './hash'
 import {

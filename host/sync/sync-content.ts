@@ -7,6 +7,7 @@ import { makeFolder } from '../files/make-folder'
 import { assembleChunkedFile } from './assemble-chunked-file'
 import { type ContentManifest, requireConfinedManifest } from './content-manifest'
 import type { ContentSource } from './content-source'
+import { isHopeless } from './download/retry'
 import { extractBundles } from './extract-bundles'
 import {
   removeSyncProgressFile,
@@ -19,7 +20,6 @@ import { copyVerified, setMode } from './place-file'
 import { countPlaced, fetchFile, placeWholeFiles } from './place-whole-files'
 import { planSync, type SyncPlan } from './plan-sync'
 import { removeStaleFiles } from './remove-stale-files'
-import { isHopeless } from './retry'
 import { type SyncOptions, SyncRun } from './sync-run'
 
 /**

@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import type { SyncPhase, SyncProgress } from '../../bridge/types/sync'
 import { ChunkIndex } from './chunk-index'
 import type { ContentSource } from './content-source'
+import { retryDownload } from './download/retry'
 import { scratchFolderName } from './install-folder'
-import { retryDownload } from './retry'
 
 export type SyncOptions = {
   installDir: string

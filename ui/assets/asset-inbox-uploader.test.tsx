@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssetInboxItem } from '../../bridge/types/assets'
-import { expiredLogin } from '../frame/expired-login'
+import { expiredLogin } from '../frame/password-needed'
 import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
 import AssetInboxUploader from './asset-inbox-uploader'

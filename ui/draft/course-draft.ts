@@ -33,7 +33,7 @@ import {
 import type { LookEdit } from '../../course/draft/content/draft-lists'
 import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/undo/edit-notes'
 import type { PreparedSources } from '../../course/sources/document/document'
-import { askToSignInAgain } from '../frame/expired-login'
+import { askToSignInAgain } from '../frame/password-needed'
 import type { DraftReading } from './draft-reader'
 import type { Conflict, DraftState, MapContext, Objection, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'

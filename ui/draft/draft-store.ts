@@ -19,11 +19,11 @@ import {
 import { mapEditsOf } from '../../course/draft/content/draft-lines'
 import { draftLists, splitDraftLists } from '../../course/draft/content/draft-lists'
 import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/content/unnamed-tees'
-import { followTeeNames } from '../../course/draft/exchange/follow-tee-names'
 import { inWordsOfCard } from '../../course/draft/exchange/in-words-of-card'
 import { noteMadeElsewhere } from '../../course/draft/exchange/made-elsewhere'
 import type { DraftLists } from '../../course/draft/exchange/merge-drafts'
 import { withMineOverTheirs } from '../../course/draft/exchange/mine-over-theirs'
+import { followTeeRenamesByOthers } from '../../course/draft/exchange/tee-renames-by-others'
 import {
   type EditedPart,
   type NotedDraft,
@@ -277,7 +277,7 @@ export function createDraftStore(
     setCard(card: DraftedCard) {
       if (card === state.card) return
       const reword = (content: DraftContent) =>
-        draftsOnCard(followTeeNames(content, state.card, card), card)
+        draftsOnCard(followTeeRenamesByOthers(content, state.card, card), card)
       const content = reword(state.content)
       const isMoved = content !== state.content
       const notes = isMoved ? notesReworded(state.notes, state.content, reword) : state.notes

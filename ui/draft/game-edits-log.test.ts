@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { expiredLogin, forgetRefusedLogin } from '../frame/expired-login'
+import { expiredLogin, forgetRefusedLogin } from '../frame/password-needed'
 import { saveSession } from '../frame/session'
 import {
   addGameEditsTaken,

@@ -1,7 +1,7 @@
 /** Keeps, for each course, the log of game edits that were taken into its draft. */
 import { parseJson } from '../../course/catalogs/json-value'
 import type { GameEditsTakenRecord } from '../../course/draft/content/game-edits-taken'
-import { playerHere } from '../frame/expired-login'
+import { playerHere } from '../frame/password-needed'
 
 const mostRecords = 500
 const mostCharacters = 2_000_000

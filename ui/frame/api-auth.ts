@@ -6,7 +6,7 @@ import {
   isLoginRefused,
   loginExpired,
   untilSignedIn,
-} from './expired-login'
+} from './password-needed'
 import { getSession } from './session'
 
 export function currentApiAuth(): ApiAuth | null {

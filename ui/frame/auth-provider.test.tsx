@@ -10,7 +10,7 @@ import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ApiError } from './api/request'
 import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
-import { forgetRefusedLogin } from './expired-login'
+import { forgetRefusedLogin } from './password-needed'
 import { clearSession, getSession, listAccounts, saveAccounts, saveSession } from './session'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)

@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { dismissToasts } from '../kit/toast'
 import { authApi } from './api/auth'
-import { expiredLogin, isLoginRefused, playerHere } from './expired-login'
+import { expiredLogin, isLoginRefused, playerHere } from './password-needed'
 import {
   type AuthSession,
   clearSession,

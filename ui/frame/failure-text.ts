@@ -4,7 +4,7 @@ import {
   unreachableCode,
 } from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
-import { expiredLogin, isLoginRefused, loginExpired } from './expired-login'
+import { expiredLogin, isLoginRefused, loginExpired } from './password-needed'
 
 /** Each browser has its own words for a request that got no answer. */
 const unanswered = /^(failed to fetch|fetch failed|network ?error|load failed)/i

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { keepNews } from '../../bridge/host-job-news'
 import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../bridge/types/host-job'
 import { getBridge } from './bridge'
-import { playerHere } from './expired-login'
+import { playerHere } from './password-needed'
 
 /** The host's jobs: those that run, and those whose end the player has not seen yet. */
 export function useHostJobs(): readonly HostJob[] {

@@ -1,6 +1,6 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
-import { isLoginRefused } from './expired-login'
 import { failureText, showFailure } from './failure-text'
+import { isLoginRefused } from './password-needed'
 import { untilServerAnswers } from './until-read'
 
 /** What the player was told of the reads that fail, until they succeed or are opened anew. */

@@ -8,8 +8,8 @@ import {
 } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { showToast } from '../kit/toast'
-import { untilSignedIn } from './expired-login'
 import { failureText } from './failure-text'
+import { untilSignedIn } from './password-needed'
 import { useIsHere } from './use-is-here'
 
 export type LastingMutation<Reply, Sent, Result> = UseMutationOptions<

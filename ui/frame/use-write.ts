@@ -1,6 +1,6 @@
 import { type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { playerHere } from './expired-login'
+import { playerHere } from './password-needed'
 import { isPassing } from './until-read'
 import { type LastingMutation, useUnfinishedWrite } from './use-lasting-mutation'
 import { isSame, useSingleMutation } from './use-single-mutation'

@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from 'react'
 import { useAuth } from '../frame/auth-provider'
-import { expiredLogin } from '../frame/expired-login'
 import { failureText } from '../frame/failure-text'
+import { expiredLogin } from '../frame/password-needed'
 import { useStoreValue } from '../frame/value-store'
 import { Button } from '../kit/button'
 import { Dialog } from '../kit/dialog'

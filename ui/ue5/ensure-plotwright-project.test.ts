@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../bridge/fake-bridge'
 import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type { SyncResult } from '../../bridge/types/sync'
-import { expiredLogin } from '../frame/expired-login'
+import { expiredLogin } from '../frame/password-needed'
 import { saveSession } from '../frame/session'
 import { ensurePlotwrightProject } from './ensure-plotwright-project'
 

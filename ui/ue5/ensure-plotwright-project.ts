@@ -1,8 +1,8 @@
 import type { SyncResult } from '../../bridge/types/sync'
 import { currentApiAuth, withLogin } from '../frame/api-auth'
 import { getBridge } from '../frame/bridge'
-import { playerHere } from '../frame/expired-login'
 import { runHostJob } from '../frame/host-job'
+import { playerHere } from '../frame/password-needed'
 
 /** An update can wait for another day; the player's work can't wait for a silent server. */
 const longestCheckMs = 30_000

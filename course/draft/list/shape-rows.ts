@@ -3,7 +3,7 @@
 import type { LayoutDocument } from '../../layout/records'
 import { once } from '../../once'
 import type { PreparedSources } from '../../sources/document/document'
-import { groundSettingsOf } from '../shapes/ground-setting-words'
+import { groundSettingsOf } from '../shapes/ground-settings-of'
 import { holesRenumbered } from '../shapes/map-edit-subjects'
 import { shapeNamesMap, sourceKeyOf } from '../shapes/shape-keys'
 import { shapeDisplayNames, shapeNamesFromTags } from '../shapes/shape-names'

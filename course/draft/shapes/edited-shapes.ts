@@ -36,7 +36,7 @@ import { pointListRefsOf, pointListUsers, pointsIdOf } from '../../sources/docum
 import { isPlacedObjectTags, libraryObjectOf } from '../../sources/map/placed-objects'
 import { sameCanonical } from '../changes/canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
-import { groundSettingsOf } from './ground-setting-words'
+import { groundSettingsOf } from './ground-settings-of'
 import { inheritance } from './inherited'
 import { openingEdits } from './openings'
 import { isNamedOutline } from './row-edits'

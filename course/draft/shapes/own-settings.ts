@@ -7,7 +7,7 @@ import {
 } from '../../catalogs/surfaces/ground-settings'
 import type { LayoutDocument } from '../../layout/records'
 import type { PreparedSources } from '../../sources/document/document'
-import { groundSettingsOf } from './ground-setting-words'
+import { groundSettingsOf } from './ground-settings-of'
 import { featureSourceKey, shapeNamesMap } from './shape-keys'
 import { shapeNamesFromTags } from './shape-names'
 

@@ -13,7 +13,7 @@ import type { NativeGround } from '../../layout/project-sources'
 import type { FeatureSource, LayoutDocument } from '../../layout/records'
 import type { PointList, PreparedSources } from '../../sources/document/document'
 import { pointListRefsOf } from '../../sources/document/source-refs'
-import { groundSettingsOf } from './ground-setting-words'
+import { groundSettingsOf } from './ground-settings-of'
 
 /** The entry of the sources that a shape comes from, which outlives any build. */
 export function sourceKeyOf(source: FeatureSource | undefined): string | undefined {

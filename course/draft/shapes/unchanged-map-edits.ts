@@ -6,7 +6,7 @@ import {
 } from '../../catalogs/surfaces/ground-settings'
 import type { PointList, PreparedSources, SourceEdit } from '../../sources/document/document'
 import { sameCanonical, sameJson } from '../changes/canonical-value'
-import { groundSettingKey, groundSettingsOf, groundSettingValue } from './ground-setting-words'
+import { groundSettingKey, groundSettingsOf, groundSettingValue } from './ground-settings-of'
 import type { PointsEdit } from './map-edit-subjects'
 
 export const samePoints = (stored: PointList | undefined, edit: PointsEdit) =>

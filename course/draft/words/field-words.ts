@@ -11,7 +11,7 @@ import { singleSpeciesOf } from '../../catalogs/trees/tree-species-choice'
 import { speciesLabel } from '../../catalogs/trees/vegetation-catalog'
 import { isPenaltyAreaType, penaltyAreaLabels } from '../../sources/map/water-tags'
 import { sameField, sameJson, spacingDefaults } from '../changes/canonical-value'
-import { roundedText, settingValueText } from '../shapes/ground-setting-words'
+import { roundedText, settingValueText } from './ground-setting-words'
 import { shiftWords } from './outline-words'
 
 /** By field of a shape's value, or by map tag. */

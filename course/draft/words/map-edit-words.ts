@@ -5,14 +5,7 @@ import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
 import type { PreparedSources, SourceEdit } from '../../sources/document/document'
 import { pointListRefsOf } from '../../sources/document/source-refs'
 import { sameCanonical } from '../changes/canonical-value'
-import {
-  currentSettingText,
-  defaultSettingText,
-  groundSettingKey,
-  groundSettingLabels,
-  groundSettingsOf,
-  settingValueText,
-} from '../shapes/ground-setting-words'
+import { groundSettingKey, groundSettingsOf } from '../shapes/ground-settings-of'
 import {
   holesRenumbered,
   type MapOpSubjects,
@@ -27,6 +20,12 @@ import {
   settingIsDefault,
 } from '../shapes/unchanged-map-edits'
 import { fieldDiffs } from './field-words'
+import {
+  currentSettingText,
+  defaultSettingText,
+  groundSettingLabels,
+  settingValueText,
+} from './ground-setting-words'
 import { reshapeWords } from './outline-words'
 
 export interface MapChangeSummary {

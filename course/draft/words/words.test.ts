@@ -3,15 +3,15 @@ import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
 import type { Point, Ring } from '../../geometry/point'
 import { fitPolygonCurve, fitTeeCurve } from '../../layout/curve-fitting'
 import { canonicalValue, sameField } from '../changes/canonical-value'
+import { slotLabel } from '../shapes/shape-nouns'
+import { fieldDiffs, fieldLabel, treeTypeText } from './field-words'
 import {
   currentSettingText,
   defaultSettingText,
   newSettingText,
   settingLabel,
   settingValueText,
-} from '../shapes/ground-setting-words'
-import { slotLabel } from '../shapes/shape-nouns'
-import { fieldDiffs, fieldLabel, treeTypeText } from './field-words'
+} from './ground-setting-words'
 import { reshapeWords, shiftWords } from './outline-words'
 
 const square: Ring = [

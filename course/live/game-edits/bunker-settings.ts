@@ -12,7 +12,7 @@ import {
   groundSettingRanges,
 } from '../../catalogs/surfaces/ground-settings'
 import type { DraftChange } from '../../draft/changes/draft-change'
-import { groundSettingsOf } from '../../draft/shapes/ground-setting-words'
+import { groundSettingsOf } from '../../draft/shapes/ground-settings-of'
 import { setGroundSetting } from '../../draft/shapes/set-ground-setting'
 import { courseBunkerLook } from '../../draft/shapes/shape-keys'
 import type { NativeGround } from '../../layout/project-sources'

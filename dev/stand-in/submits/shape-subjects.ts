@@ -10,9 +10,9 @@ import type {
   WaterStretchChange,
 } from '../../../course/draft/changes/draft-change'
 import { shapeRowNamer } from '../../../course/draft/list/shape-rows'
-import { settingLabel } from '../../../course/draft/shapes/ground-setting-words'
 import type { RowEdit } from '../../../course/draft/shapes/row-edits'
 import { slotLabel } from '../../../course/draft/shapes/shape-nouns'
+import { settingLabel } from '../../../course/draft/words/ground-setting-words'
 import type { Frame } from '../../../course/geometry/frame'
 import { projectSourcesToLayout } from '../../../course/layout/project-sources'
 import { once } from '../../../course/once'

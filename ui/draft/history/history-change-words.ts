@@ -26,11 +26,11 @@ import {
   type RowPlace,
   type ShapeRowNamer,
 } from '../../../course/draft/list/shape-rows'
-import { groundSettingLabels } from '../../../course/draft/shapes/ground-setting-words'
 import { pointListRows, pointUnitRows } from '../../../course/draft/shapes/row-edits'
 import { cardFieldNoun } from '../../../course/draft/words/card-words'
 import { draftChangeWords } from '../../../course/draft/words/draft-change-words'
 import { fieldDiffs, fieldLabelOf, fieldValueText } from '../../../course/draft/words/field-words'
+import { groundSettingLabels } from '../../../course/draft/words/ground-setting-words'
 import { reshapeWords } from '../../../course/draft/words/outline-words'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import type { HistoryChange } from '../../../server/types/course-history'

@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
 import { statusWords } from '../../../bridge/status-words'
-import { expiredLogin } from '../expired-login'
 import { failureText } from '../failure-text'
+import { expiredLogin } from '../password-needed'
 import { getSession, saveSession } from '../session'
 import {
   ApiError,

@@ -6,7 +6,7 @@ import { apiHeaders } from '../../../server/api-headers'
 import { authAddress } from '../../../server/auth'
 import type { RequestOptions } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
-import { expiredLogin, forgetRefusedLogin, isExpired, loginExpired } from '../expired-login'
+import { expiredLogin, forgetRefusedLogin, isExpired, loginExpired } from '../password-needed'
 import { getSession, sessionOf } from '../session'
 import { parseRetryAfter } from './backoff'
 

@@ -10,9 +10,9 @@ import type {
 } from '../../../bridge/types/sync'
 import { showToast } from '../../kit/toast'
 import { profileApi } from '../api/server'
-import { expiredLogin, isLoginRefused, untilSignedIn } from '../expired-login'
 import { failureText, showFailure } from '../failure-text'
 import { joinHostJob } from '../host-job'
+import { expiredLogin, isLoginRefused, untilSignedIn } from '../password-needed'
 
 export type GameFacts = {
   install: InstallFolderState | null

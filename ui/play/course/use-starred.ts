@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { invalidateDirectoryLists } from '../../courses/course-queries'
 import { directoryApiOf } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
-import { untilSignedIn } from '../../frame/expired-login'
+import { untilSignedIn } from '../../frame/password-needed'
 import { starRecord } from '../directory/use-favourite'
 
 /** The star of an opened course, turned before the server answers. `known` is what was last read. */

@@ -6,7 +6,7 @@ import { courseKey, directoryQueryKeys } from '../../courses/course-queries'
 import { isOfSameClub, setClubFavourited } from '../../courses/listing-texts'
 import { directoryApiOf } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
-import { untilSignedIn } from '../../frame/expired-login'
+import { untilSignedIn } from '../../frame/password-needed'
 
 /** Turns the star of a listing, and with it those of its whole club, before the server answers. */
 export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {

@@ -1,7 +1,7 @@
 /** Opens a course in the running game's editor, and follows whether the game has it open. */
 import type { GameEditSession, LivePayload } from '../../../bridge/types/game'
-import { isLoginRefused, untilSignedIn } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
+import { isLoginRefused, untilSignedIn } from '../../frame/password-needed'
 import type { LinkStateStore } from './link-state'
 import {
   failOpening,

@@ -23,7 +23,7 @@ import {
 } from '../../map/reference-images'
 import { StudioSidebar } from '../../map/studio-sidebar'
 import type { ReadyCourseEditorDoc } from '../map/course-editor-doc'
-import { MapLoading, StudioMapLoading } from '../map/studio-map-loading'
+import { MapLoading, StudioMap } from '../map/studio-map'
 import { useReferenceImages } from '../map/use-map-pictures'
 import type { StepBodyProps } from '../step-body-props'
 import {
@@ -278,7 +278,7 @@ function AlignStep(props: Props) {
       <div className={styles.map}>
         {error && <Notice tone="danger">{error}</Notice>}
         {document ? (
-          <StudioMapLoading
+          <StudioMap
             imageryOnly
             history={history}
             doc={doc}

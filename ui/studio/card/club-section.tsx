@@ -8,9 +8,9 @@ import { useDraft } from '../../draft/use-draft'
 import { isCanvasChange } from '../../terrain/surroundings/surroundings-choice'
 import { AddressLookup } from './address-lookup'
 import { useCourseRecord } from './course-record-context'
-import { RatingField } from './rating-field'
 import styles from './record.module.css'
 import { draftValue } from './record-cells'
+import { RecordField } from './record-field'
 import { TownPicker } from './town-picker'
 import { type HeldPlace, usePlace } from './use-place'
 
@@ -90,7 +90,7 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
 
   return (
     <div className={styles.fields}>
-      <RatingField
+      <RecordField
         label="Club name"
         table="clubs"
         rowId={rowId}

@@ -9,9 +9,9 @@ import { useAuth } from '../../frame/auth-provider'
 import { Field } from '../../kit/field'
 import { SelectField } from '../../kit/select-field'
 import { useCourseRecord } from './course-record-context'
-import { RatingField } from './rating-field'
 import styles from './record.module.css'
 import { compassPoint, draftValue, isSameName, metresPerFoot } from './record-cells'
+import { RecordField } from './record-field'
 
 export const parentCourseCell = { table: 'courses', rowId: 'new', field: 'parentCourseId' }
 
@@ -27,22 +27,22 @@ export function CourseFields({ card, isNew }: Props) {
   const text = (value: number | null) => (value === null ? null : String(value))
   return (
     <div className={styles.fields}>
-      <RatingField label="Course name" {...own('name')} value={name || null} />
+      <RecordField label="Course name" {...own('name')} value={name || null} />
       {!isNew && <ClubChoice card={card} />}
-      <RatingField
+      <RecordField
         label="Altitude (ft)"
         {...own('altitudeM')}
         value={text(altitudeM)}
         scale={metresPerFoot}
       />
-      <RatingField
+      <RecordField
         label="Prevailing wind, blowing toward (°)"
         {...own('windTowardDeg')}
         value={text(windTowardDeg)}
         numeric="bearing"
         hint={typeof wind === 'number' && `toward the ${compassPoint(wind)}`}
       />
-      <RatingField
+      <RecordField
         label="Course architect"
         {...own('designer')}
         value={designer}

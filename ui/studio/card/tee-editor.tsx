@@ -1,9 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
-import type {
-  EditableTee,
-  RatingField as RatingColumn,
-} from '../../../server/types/directory-course'
+import type { EditableTee, RatingField } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import { Checkbox } from '../../kit/checkbox'
@@ -13,8 +10,8 @@ import { CardCell } from './card-cell'
 import { CardGrid, CardNines } from './card-grid'
 import gridStyles from './card-grid.module.css'
 import { useCourseRecord } from './course-record-context'
-import { RatingField } from './rating-field'
 import { notPublished, splitIntoNines } from './record-cells'
+import { RecordField } from './record-field'
 import { TeeColourSwatch } from './tee-colour-swatch'
 import styles from './tee-editor.module.css'
 import {
@@ -72,7 +69,7 @@ export function TeeEditor(props: Props) {
   return (
     <section ref={place} className={styles.tee} aria-label={name || 'New tee'}>
       <header className={styles.header}>
-        <RatingField
+        <RecordField
           label="Tee"
           {...own('name')}
           value={tee.name}
@@ -300,9 +297,9 @@ function Ratings({ tee, who, isNine, hasBackNine }: RatingsProps) {
       {ratings
         .filter(rating => hasBackNine || !('ofHalf' in rating))
         .map(({ label, column }) => {
-          const field: RatingColumn = `${who}${column}`
+          const field: RatingField = `${who}${column}`
           return (
-            <RatingField
+            <RecordField
               key={field}
               label={isNine && !hasBackNine ? `9-hole ${label.toLowerCase()}` : label}
               table="tees"

@@ -9,7 +9,7 @@ import {
   groundSettingDefaults,
   resolveGroundSettings,
 } from '../../../course/catalogs/surfaces/ground-settings'
-import { groundSettingsOf } from '../../../course/draft/shapes/ground-setting-words'
+import { groundSettingsOf } from '../../../course/draft/shapes/ground-settings-of'
 import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
 import { commonBunker } from '../../../course/draft/shapes/shape-keys'
 import type { PreparedSources } from '../../../course/sources/document/document'

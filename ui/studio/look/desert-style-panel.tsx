@@ -6,7 +6,7 @@ import {
   groundSettingRanges,
   resolveGroundSettings,
 } from '../../../course/catalogs/surfaces/ground-settings'
-import { groundSettingsOf } from '../../../course/draft/shapes/ground-setting-words'
+import { groundSettingsOf } from '../../../course/draft/shapes/ground-settings-of'
 import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import { Button } from '../../kit/button'

@@ -5,7 +5,7 @@ import { useStepPlants } from '../trees/planting/use-step-plants'
 import { useRockCount } from '../trees/stored/course-plants'
 import type { CourseMapEditor } from './course-map-editor'
 import { readOnlyDocument, visibilityGroups } from './map-step-document'
-import { MapLoading, StudioMapLoading } from './studio-map-loading'
+import { MapLoading, StudioMap } from './studio-map'
 import { useAlignedFrame } from './use-aligned-frame'
 import { useAlignedPictures } from './use-map-pictures'
 import { useMapHistory } from './use-map-step-history'
@@ -30,7 +30,7 @@ function Preview({ course, steps }: Props) {
     return visibilityGroups(groups, () => true, { areas, treeCount, rockCount })
   }, [steps, shapes, areas, treeCount, rockCount])
   return (
-    <StudioMapLoading
+    <StudioMap
       imageryOnly
       history={useMapHistory(course)}
       doc={doc}

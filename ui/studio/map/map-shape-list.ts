@@ -1,7 +1,7 @@
 /** The list of a step's shapes: their names, groups and origins. */
 import { isPlainObject } from '../../../course/catalogs/json-value'
 import type { OsmTags } from '../../../course/catalogs/osm-element'
-import { groundSettingsOf } from '../../../course/draft/shapes/ground-setting-words'
+import { groundSettingsOf } from '../../../course/draft/shapes/ground-settings-of'
 import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
 import { featureSourceKey, shapeNamesMap } from '../../../course/draft/shapes/shape-keys'
 import {

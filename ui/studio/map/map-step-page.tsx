@@ -18,7 +18,7 @@ import {
 } from './map-step-document'
 import { copyBlockReason } from './map-step-edits'
 import { mapStepPanels } from './map-step-panels'
-import { MapLoading, StudioMapLoading } from './studio-map-loading'
+import { MapLoading, StudioMap } from './studio-map'
 import { type DrawTool, useDrawKinds } from './use-draw-kinds'
 import { useMapPictures } from './use-map-pictures'
 import { useMapStepGestures } from './use-map-step-gestures'
@@ -112,7 +112,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
 
   return (
     <PlantsContext value={plants}>
-      <StudioMapLoading
+      <StudioMap
         history={useMapStepHistory(course)}
         doc={doc}
         editorRef={editor}

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { mapParts } from '../../../course/draft/undo/edit-notes'
 import { useUndoOf } from '../use-step-undo'
 import type { CourseMapEditor } from './course-map-editor'
-import type { MapHistoryButtons } from './studio-map-loading'
+import type { MapHistoryButtons } from './studio-map'
 
 /** Both are edited at the map steps. */
 const mapAndLook = [...mapParts, 'look'] as const

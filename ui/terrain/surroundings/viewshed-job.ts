@@ -2,7 +2,7 @@
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { directoryApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
-import { untilSignedIn } from '../../frame/expired-login'
+import { untilSignedIn } from '../../frame/password-needed'
 import { clampPercent, type JobProgress, type JobStep } from '../../kit/job-progress'
 import { ensureTerrainTools, type Report } from '../generation/terrain-tools'
 import { untilAborted } from '../generation/until-aborted'

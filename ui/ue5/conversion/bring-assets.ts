@@ -2,7 +2,7 @@
 import type { AssetPlacement, CustomAsset } from '../../../server/types/assets'
 import type { ConvertOptions, ConvertResult, ModelFile } from '../../assets/convert/convert-types'
 import { uploadErrorReasons } from '../../assets/upload-outcomes'
-import { isLoginRefused, untilSignedIn } from '../../frame/expired-login'
+import { isLoginRefused, untilSignedIn } from '../../frame/password-needed'
 import type { AssetManifest, ListedActor } from './asset-manifest'
 import type { BringRecord } from './bring-record'
 import {

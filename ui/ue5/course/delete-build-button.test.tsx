@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
-import { expiredLogin } from '../../frame/expired-login'
+import { expiredLogin } from '../../frame/password-needed'
 import { saveSession } from '../../frame/session'
 import { openAt, testAccount } from '../../frame/test-app'
 import { useHeadList } from '../../play/directory/use-head-list'

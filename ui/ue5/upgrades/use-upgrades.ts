@@ -9,9 +9,9 @@ import type {
   RecookProgressEvent,
 } from '../../../bridge/types/ue5'
 import { withLogin } from '../../frame/api-auth'
-import { askToSignInAgain } from '../../frame/expired-login'
 import { showFailure } from '../../frame/failure-text'
 import { runHostJob, showOwnEnd } from '../../frame/host-job'
+import { askToSignInAgain } from '../../frame/password-needed'
 import { showToast } from '../../kit/toast'
 import { showRebuildEnd, showUpgradePublishEnd, unexpectedError } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'

@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
-import { TransportFailure } from '../network/http-request'
+import { TransportFailure } from '../../network/http-request'
 import type { JobMessage, Jobs, ThreadMessage } from './transfer-jobs'
 import threadProgram from './transfer-thread?thread'
 

@@ -29,7 +29,7 @@ type Props = {
 }
 
 /** The input of one cell of the record. */
-export function RatingField(props: Props) {
+export function RecordField(props: Props) {
   const { label, table, rowId, field, value, inUse = null, scale, storedDp = 0, className } = props
   const isNumber = props.numeric || scale !== undefined
   const [fits, wanted] = numberKinds[props.numeric ?? 'any']

@@ -5,7 +5,7 @@
 import { createHash, type Hash } from 'node:crypto'
 import fs from 'node:fs'
 import { parentPort } from 'node:worker_threads'
-import { TransportFailure } from '../network/http-request'
+import { TransportFailure } from '../../network/http-request'
 import { downloadRangeGroup, RangeRefusedError } from './download-range-group'
 import { hashToEnd } from './hash-to-end'
 import { resumeDownload } from './resume-download'

@@ -11,8 +11,8 @@ import { ClubCourses } from './club-courses'
 import { CourseRecordContext } from './course-record-context'
 import { CourseRecordEditor } from './course-record-editor'
 import { CourseFields } from './course-section'
-import { RatingField } from './rating-field'
 import { newCourseCard } from './record-cells'
+import { RecordField } from './record-field'
 import { TownPicker } from './town-picker'
 import { type ClubPlace, usePlace } from './use-place'
 
@@ -48,8 +48,8 @@ test('a number stays as it was typed while the draft has what it says', async ()
   const screen = await openAt(
     '/',
     <Record>
-      <RatingField label="Rating" table="tees" rowId="t" field="r" numeric="any" value="72" />
-      <RatingField
+      <RecordField label="Rating" table="tees" rowId="t" field="r" numeric="any" value="72" />
+      <RecordField
         label="Ours"
         table="tees"
         rowId="t"
@@ -58,7 +58,7 @@ test('a number stays as it was typed while the draft has what it says', async ()
         value={null}
         inUse="70"
       />
-      <RatingField label="Feet" table="c" rowId="c" field="a" value="152" scale={0.3048} />
+      <RecordField label="Feet" table="c" rowId="c" field="a" value="152" scale={0.3048} />
     </Record>,
   )
   // On the way to 72.5 the text says what the server holds: the draft is gone, the dot is not.
@@ -110,9 +110,9 @@ test('a card counts in whole numbers, nobody is rated below 0, and no wind blows
   const screen = await openAt(
     '/',
     <Record>
-      <RatingField label="Rating" table="tees" rowId="t" field="r" numeric="positive" value="72" />
-      <RatingField label="Feet" table="c" rowId="c" field="a" value="152" scale={0.3048} />
-      <RatingField label="Wind" table="c" rowId="c" field="w" numeric="bearing" value="65" />
+      <RecordField label="Rating" table="tees" rowId="t" field="r" numeric="positive" value="72" />
+      <RecordField label="Feet" table="c" rowId="c" field="a" value="152" scale={0.3048} />
+      <RecordField label="Wind" table="c" rowId="c" field="w" numeric="bearing" value="65" />
       <CardCell table="holes" rowId="h" field="par" label="Par" value={4} />
     </Record>,
   )

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
+import { unfinishedName } from '../place-file'
+import type { BlobUrls, SyncRun } from '../sync-run'
 import { downloadVerified } from './download'
-import { unfinishedName } from './place-file'
-import type { BlobUrls, SyncRun } from './sync-run'
 
 export type BlobFetch = {
   /** What the log calls it. */

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { authedRequest } from './api/request'
 import { withLogin } from './api-auth'
 import { useAuth } from './auth-provider'
-import { expiredLogin } from './expired-login'
+import { expiredLogin } from './password-needed'
 import { openAt, testAccount } from './test-app'
 import { useWrite } from './use-write'
 

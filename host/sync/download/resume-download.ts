@@ -1,7 +1,7 @@
 import { createHash, type Hash } from 'node:crypto'
 import fs from 'node:fs'
-import { errorCode } from '../files/error-code'
-import { type BlobAnswer, blobRequest } from '../network/blob-request'
+import { errorCode } from '../../files/error-code'
+import { type BlobAnswer, blobRequest } from '../../network/blob-request'
 import { hashToEnd } from './hash-to-end'
 import type { Jobs } from './transfer-jobs'
 

@@ -1,6 +1,5 @@
 /** The words for a course's ground settings and for what a course has without them. */
 
-import { rememberedOf } from '../../basics/remembered-of'
 import { type RoofTagKey, roofTagKeys } from '../../catalogs/buildings/roof-tags'
 import { roofTagValueText } from '../../catalogs/buildings/roof-words'
 import { isPlainObject } from '../../catalogs/json-value'
@@ -9,15 +8,14 @@ import {
   findGroundSetting,
   type GroundSetting,
   isGroundSetting,
-  resolveGroundSettings,
 } from '../../catalogs/surfaces/ground-settings'
-import type { PreparedSources } from '../../sources/document/document'
 import {
   isPenaltyAreaType,
   isWaterEdgeType,
   penaltyAreaLabels,
   waterEdgeLabels,
 } from '../../sources/map/water-tags'
+import { groundSettingValue } from '../shapes/ground-settings-of'
 
 type Settings = readonly GroundSetting[]
 type ShapeId = string | null | undefined
@@ -47,20 +45,6 @@ export const groundSettingLabels: ReadonlyMap<string, string> = new Map([
   ['boundary.mode', 'OOB'],
   ['boundary.stored', 'Out-of-bounds lines as drawn'],
 ])
-
-const settingsAmong = rememberedOf((units: PreparedSources['units']) =>
-  units
-    .filter(unit => unit.slot === 'groundSettings')
-    .map(unit => unit.value)
-    .filter(isGroundSetting),
-)
-
-export const groundSettingsOf = ({ units }: PreparedSources): readonly GroundSetting[] =>
-  settingsAmong(units)
-
-/** The same for all settings that replace one another. */
-export const groundSettingKey = (value: unknown): string | undefined =>
-  isGroundSetting(value) ? `${value.key}|${value.shape ?? ''}` : undefined
 
 export function settingLabel(value: unknown): string {
   if (!isGroundSetting(value)) return 'A course setting'
@@ -110,45 +94,6 @@ function textInWords(key: string, value: string): string {
   if (key === 'teskgolf:edge' && isWaterEdgeType(value)) return waterEdgeLabels[value]
   if (isRoofTagKey(key)) return roofTagValueText(key, value)
   return value.replaceAll('_', ' ')
-}
-
-/** What the course uses for a key while the given settings are in force. */
-export function groundSettingValue(settings: Settings, key: string, shape?: ShapeId): unknown {
-  const view = resolveGroundSettings(settings)
-  const [group, member = ''] = key.split('.')
-  const memberOf = (record: object) =>
-    Object.hasOwn(record, member) ? (record as Record<string, unknown>)[member] : undefined
-  switch (group) {
-    case 'collars':
-    case 'semiRoughs':
-      return memberOf(view.band(group))
-    case 'rough':
-    case 'native':
-      return memberOf(view.ground(group))
-    case 'groundMap':
-      return memberOf({ on: view.useGroundMap })
-    case 'treeGround': {
-      const { surface, paddingM } = view.treeGround()
-      return memberOf({ surface: surface ?? 'none', paddingM })
-    }
-    case 'bunkers': {
-      const set = (name: string) =>
-        (findGroundSetting(settings, name, shape) ?? findGroundSetting(settings, name))?.value
-      return memberOf(
-        view.bunker({
-          bunkerStyle: set('bunkers.style'),
-          bunkerLipCm: set('bunkers.lipCm'),
-          bunkerExtraDepthM: set('bunkers.extraDepthM'),
-        }),
-      )
-    }
-    case 'boundary':
-      return memberOf({ mode: view.boundaryMode(shape) })
-    case 'paths':
-      return memberOf(view.path(shape)) ?? undefined
-    default:
-      return undefined
-  }
 }
 
 /** What the course has without the setting for that key and shape. */

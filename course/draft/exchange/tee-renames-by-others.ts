@@ -6,7 +6,7 @@ import type { DraftChange } from '../changes/draft-change'
 import { isLayoutOp } from '../changes/layout-ops'
 import { type DraftContent, withSlot } from '../content/draft-content'
 
-export function followTeeNames(
+export function followTeeRenamesByOthers(
   content: DraftContent,
   before: DraftedCard | null,
   { tees }: DraftedCard,

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setImmediate as turn } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
-import { listenOnLoopback } from '../../dev/listen-on-loopback'
+import { listenOnLoopback } from '../../../dev/listen-on-loopback'
 import { downloadVerified, fetchChunk } from './download'
 
 test('a cancel ends a transfer whose compressed answer is still being unpacked', async () => {

@@ -1,4 +1,4 @@
-import { blobRequest } from '../network/blob-request'
+import { blobRequest } from '../../network/blob-request'
 import { parseMultipartByteranges } from './multipart-byteranges'
 import { type ChunkReceiver, RangeFeeder } from './range-feeder'
 import type { RangeGroup } from './range-groups'

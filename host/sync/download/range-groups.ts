@@ -1,4 +1,4 @@
-import type { ManifestChunk } from './content-manifest'
+import type { ManifestChunk } from '../content-manifest'
 
 /** Consecutive chunks of a file, fetched as one byte range. */
 export type RangeSegment = { start: number; bytes: number; chunks: ManifestChunk[] }

@@ -15,7 +15,7 @@ import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets
 import { useCourseCanvasAssets } from '../../map/course-canvas-assets'
 import { isHillshadeAddress } from '../../map/hillshade'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
-import styles from './studio-map-loading.module.css'
+import styles from './studio-map.module.css'
 
 type Props = Omit<SplineEditorInputs, 'assets' | 'initialData' | 'history'> & {
   history: MapHistoryButtons
@@ -31,7 +31,7 @@ export type MapHistoryButtons = EditorHistoryInput & { undo(): void; redo(): voi
  * The map editor as the steps of the guide use it: the draft keeps the edits and their history. The
  * whole editor is drawn again when anything it is given changes, so give it the same objects.
  */
-export const StudioMapLoading = memo(function StudioMapLoading(props: Props) {
+export const StudioMap = memo(function StudioMap(props: Props) {
   const assets = useCourseCanvasAssets(props.doc)
   if (!assets) return <MapLoading />
   const { hillshade } = assets.files

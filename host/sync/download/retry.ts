@@ -1,5 +1,5 @@
-import { errorCode } from '../files/error-code'
-import { TransportFailure } from '../network/http-request'
+import { errorCode } from '../../files/error-code'
+import { TransportFailure } from '../../network/http-request'
 
 /** An HTTP answer outside 200–299. */
 export class HttpStatusError extends Error {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { TransportFailure } from '../network/http-request'
+import { TransportFailure } from '../../network/http-request'
+import { runParallel } from '../run-parallel'
 import { HttpStatusError, isTransientFeedStatus, requestWithRetry, retryDownload } from './retry'
-import { runParallel } from './run-parallel'
 
 const warnings: string[] = []
 beforeEach(() => {

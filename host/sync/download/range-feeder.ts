@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { ManifestChunk } from './content-manifest'
+import type { ManifestChunk } from '../content-manifest'
 import type { RangeGroup } from './range-groups'
 
 /** The bytes are overwritten by the next chunk. */

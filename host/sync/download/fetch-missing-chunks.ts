@@ -1,12 +1,12 @@
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { ManifestChunk, ManifestFile } from './content-manifest'
+import type { ManifestChunk, ManifestFile } from '../content-manifest'
+import { renameWithLockRetry, temporaryName } from '../place-file'
+import { runParallel } from '../run-parallel'
+import type { BlobUrls, SyncRun } from '../sync-run'
 import { fetchChunk } from './download'
-import { renameWithLockRetry, temporaryName } from './place-file'
 import { groupChunkRanges, type RangeGroup, splitByChunk, splitBySegment } from './range-groups'
 import { wrapNetworkError } from './retry'
-import { runParallel } from './run-parallel'
-import type { BlobUrls, SyncRun } from './sync-run'
 import { nextThread } from './transfer-threads'
 
 const groupsAtOnce = 8

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { openAt, testAccount } from '../../frame/test-app'
 import type { ImageryOverlay } from '../../map/canvas-assets'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
-import { StudioMapLoading } from './studio-map-loading'
+import { StudioMap } from './studio-map'
 
 test("players' own pictures are on a map that opens after them", async () => {
   vi.stubGlobal('fetch', async () => new Response('{}', { status: 404 }))
@@ -23,7 +23,7 @@ test("players' own pictures are on a map that opens after them", async () => {
   const nothing = () => {}
   await openAt(
     '/',
-    <StudioMapLoading
+    <StudioMap
       imageryOnly
       doc={doc}
       history={{ undo: nothing, redo: nothing, canUndo: false, canRedo: false }}
