@@ -113,7 +113,7 @@ test('terrain is built after the surroundings were submitted and measured', asyn
   for (const key of shownWhenPlaying) jobs.cache.setQueryData(key, {})
   const crs = { source: 'user', name: 'UTM 32N', id: { authority: 'EPSG', code: 32632 } }
   await jobs.process({ ...input, crs, surroundings: { op: 'surroundings', mode: 'auto' } })
-  expect(jobs.work.get().status).toMatchObject({
+  expect(jobs.runner.work.get()).toMatchObject({
     kind: 'done',
     message: expect.stringContaining('Terrain built'),
   })
@@ -129,7 +129,7 @@ test('terrain is built after the surroundings were submitted and measured', asyn
   ])
   // The second time it is there.
   await jobs.process(input)
-  expect(jobs.work.get().status).toMatchObject({
+  expect(jobs.runner.work.get()).toMatchObject({
     message: 'That dataset was already built for this canvas.',
   })
 })
@@ -155,7 +155,7 @@ test('a build whose login expires is begun again with the new one, without the s
   expiredLogin.set('put off')
   await putOff
   const error = 'Your session expired. Please log in again.'
-  expect(jobs.work.get().status).toEqual({ kind: 'failed', error })
+  expect(jobs.runner.work.get()).toMatchObject({ kind: 'failed', error })
 
   signIn('t')
   events.length = 0
@@ -163,7 +163,7 @@ test('a build whose login expires is begun again with the new one, without the s
   await asked()
   signIn('new')
   await built
-  expect(jobs.work.get().status).toMatchObject({ kind: 'done' })
+  expect(jobs.runner.work.get()).toMatchObject({ kind: 'done' })
   expect(events).toEqual([
     'Surroundings: Automatic, as far as can be seen from the course',
     'take back',
@@ -200,7 +200,7 @@ test('Cancel stops whatever the build is at, and nothing after it begins', async
         runViewshed: async () => {
           events.push('measure')
           if (stopAt === 'measure') {
-            jobs.cancel()
+            jobs.runner.cancel()
             await stopped
             throw new Error('killed')
           }
@@ -208,7 +208,7 @@ test('Cancel stops whatever the build is at, and nothing after it begins', async
         },
         runTerrain: async () => {
           events.push('build')
-          jobs.cancel()
+          jobs.runner.cancel()
           await stopped
           return { ok: false, cancelled: true }
         },
@@ -223,10 +223,10 @@ test('Cancel stops whatever the build is at, and nothing after it begins', async
     expect(events.at(-1)).toBe(stopAt)
     const error =
       stopAt === 'build' ? 'Terrain cancelled' : 'Stopped: nothing was measured or stored'
-    expect(jobs.work.get()).toMatchObject({
-      action: null,
+    expect(jobs.runner.work.get()).toMatchObject({
       isOpen: false,
-      status: { kind: 'failed', error },
+      kind: 'failed',
+      error,
     })
   }
 })
@@ -236,16 +236,17 @@ test('a cancel that came too late to stop the build does not hide that the terra
     {},
     {
       runTerrain: () => {
-        jobs.cancel()
+        jobs.runner.cancel()
         return { ok: true, cancelled: false }
       },
       cancelTerrain: () => undefined,
     },
   )
   await jobs.process(input)
-  expect(jobs.work.get()).toMatchObject({
+  expect(jobs.runner.work.get()).toMatchObject({
     isOpen: false,
-    status: { kind: 'done', message: expect.stringMatching(/^It was too late .* Terrain built/) },
+    kind: 'done',
+    message: expect.stringMatching(/^It was too late .* Terrain built/),
   })
 })
 
@@ -256,10 +257,10 @@ test('a build can be cancelled while the server is silent, before its first step
   vi.stubGlobal('fetch', () => new Promise(() => {}))
   const building = jobs.process(input)
   await vi.advanceTimersByTimeAsync(2000)
-  expect(jobs.work.get()).toMatchObject({ isOpen: true, job: {} })
-  jobs.cancel()
+  expect(jobs.runner.work.get()).toMatchObject({ isOpen: true, job: {} })
+  jobs.runner.cancel()
   await building
-  expect(jobs.work.get()).toMatchObject({ action: null, isOpen: false })
+  expect(jobs.runner.work.get()).toMatchObject({ kind: 'failed', isOpen: false })
   expect(events).toEqual([])
 })
 
@@ -289,13 +290,13 @@ test('files that cannot be used are left out and deleted', async () => {
   })
   // Everybody reads what is listed.
   expect(JSON.stringify(some.posted[datasets])).not.toContain('/cache/')
-  expect(some.jobs.work.get().status).toMatchObject({
+  expect(some.jobs.runner.work.get()).toMatchObject({
     message: expect.stringMatching(/1 file\(s\) could not be read.* b\.las: broken\.$/),
   })
 
   const none = choose(file('b.las', 'broken'))
   expect(await none.jobs.importData(null)).toBeNull()
-  expect(none.jobs.work.get().status).toEqual({
+  expect(none.jobs.runner.work.get()).toMatchObject({
     kind: 'failed',
     error: 'None of those files could be read as elevation data. b.las: broken.',
   })
@@ -315,7 +316,7 @@ test('files that cannot be used are left out and deleted', async () => {
 
   const closed = choose()
   await closed.jobs.importData(null)
-  expect(closed.jobs.work.get().status).toEqual({ kind: 'idle' })
+  expect(closed.jobs.runner.work.get()).toMatchObject({ kind: 'idle' })
 })
 
 test('pictures that the server fetches are waited for, but not for ever', async () => {
@@ -325,10 +326,10 @@ test('pictures that the server fetches are waited for, but not for ever', async 
       const { jobs } = start({ [`/api/terrain/courses/${id}/imagery`]: {} })
       await jobs.fetchImagery({ title: '', plan, build })
       jobs.checkPictures(false, plan)
-      expect(jobs.work.get().status).toMatchObject({ kind: 'running' })
+      expect(jobs.picturesAsked.get()).not.toBeNull()
       vi.advanceTimersByTime(minutes * 60_000)
       jobs.checkPictures(minutes === 1, plan)
-      expect(jobs.work.get().status).toEqual(
+      expect(jobs.runner.work.get()).toMatchObject(
         minutes === 1
           ? { kind: 'done', message: picturesFetched }
           : { kind: 'failed', error: expect.stringContaining('still being fetched') },
@@ -338,7 +339,8 @@ test('pictures that the server fetches are waited for, but not for ever', async 
     await jobs.fetchImagery({ title: '', plan, build })
     // A resized footprint was submitted meanwhile.
     jobs.checkPictures(false, { ...plan, innerMeters: 1200 })
-    expect(jobs.work.get()).toMatchObject({ status: { kind: 'idle' }, picturesAsked: null })
+    expect(jobs.runner.work.get()).toMatchObject({ kind: 'idle' })
+    expect(jobs.picturesAsked.get()).toBeNull()
   } finally {
     vi.useRealTimers()
   }

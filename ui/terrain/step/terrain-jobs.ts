@@ -23,13 +23,9 @@ import type { CourseDraft } from '../../draft/course-draft'
 import { directoryApi } from '../../frame/api/server'
 import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
-import { failureText, showFailure } from '../../frame/failure-text'
-import { showOwnEnd } from '../../frame/host-job'
 import { untilSignedIn } from '../../frame/password-needed'
 import { isPassing } from '../../frame/until-read'
-import { createValueStore, type ValueStore } from '../../frame/value-store'
-import type { JobProgress } from '../../kit/job-progress'
-import { showToast } from '../../kit/toast'
+import { createValueStore } from '../../frame/value-store'
 import { courseImageryKey } from '../../map/course-imagery'
 import {
   buildTerrainOrUseCache,
@@ -48,34 +44,7 @@ import {
   viewNeedsMeasuring,
 } from '../surroundings/viewshed-job'
 import { elevationQuery, footprintViewKey, planKey } from '../terrain-queries'
-
-export type TerrainPageStatus =
-  | { kind: 'idle' }
-  | { kind: 'running'; message: string; percent?: number }
-  | { kind: 'done'; message: string }
-  | { kind: 'failed'; error: string }
-
-export type TerrainAction = 'build' | 'imagery' | 'import' | 'refresh' | 'measure'
-
-export type TerrainWork = {
-  action: TerrainAction | null
-  status: TerrainPageStatus
-  /** For the progress dialog. */
-  job: JobProgress | null
-  isOpen: boolean
-  isCancelled: boolean
-  /** When the server was asked for pictures that are not there yet, and of which ground. */
-  picturesAsked: { at: number; plan: string } | null
-}
-
-const atRest: TerrainWork = {
-  action: null,
-  status: { kind: 'idle' },
-  job: null,
-  isOpen: false,
-  isCancelled: false,
-  picturesAsked: null,
-}
+import { type Ended, failed, idle, TerrainRunner, type Watcher } from './terrain-runner'
 
 export type ProcessTerrainInput = {
   title: string
@@ -90,14 +59,14 @@ export type ProcessTerrainInput = {
 
 const terrainBuilt =
   'Terrain built and added to the shared cache. Everybody who plays this course now gets it.'
+export const fetchingPictures = 'Fetching the imagery tiles for this course'
 export const picturesFetched = 'Imagery fetched. The map step has something to trace on now.'
 const longestPictureWaitMs = 15 * 60_000
-const firstStepMs = 1000
 
 export class TerrainJobs {
-  readonly work: ValueStore<TerrainWork> = createValueStore(atRest)
-  #running: AbortController | null = null
-  #isShown = false
+  readonly runner = new TerrainRunner()
+  /** When the server was asked for pictures that are not there yet, and of which ground. */
+  readonly picturesAsked = createValueStore<{ at: number; plan: string } | null>(null)
 
   constructor(
     readonly directoryId: string,
@@ -106,14 +75,8 @@ export class TerrainJobs {
 
   /** For the page that shows the work; the answer is for when it closes. */
   enter() {
-    const { action, picturesAsked } = this.work.get()
-    // What ended while nobody looked has been told.
-    if (!action && !picturesAsked) this.work.set(atRest)
     void this.#findRunning()
-    this.#isShown = true
-    return () => {
-      this.#isShown = false
-    }
+    return this.runner.enter()
   }
 
   /** The host goes on with what was begun before the page was loaded anew, or elsewhere. */
@@ -123,53 +86,37 @@ export class TerrainJobs {
       ({ kind, courseId, hasEnded }) =>
         kind === 'terrain' && courseId === this.directoryId && !hasEnded,
     )
-    if (running && !this.work.get().action) await this.resume(running)
+    if (running && this.runner.work.get().kind !== 'running') await this.resume(running)
   }
 
   async resume(job: HostJob, answer?: Promise<TerrainJobResult>): Promise<void> {
     const isBuild = job.payload?.tasksEnabled?.terrain === true
-    await this.#runWithSteps(isBuild ? 'build' : 'imagery', async (signal, watcher) => {
-      await resumeTerrainJob(job, { ...watcher, signal }, answer)
+    await this.runner.runWithSteps(isBuild ? 'build' : 'imagery', async watcher => {
+      await resumeTerrainJob(job, watcher, answer)
       if (!isBuild) return picturesFetched
-      await this.#measure(signal, watcher)
+      await this.#measure(watcher)
       return terrainBuilt
     })
     this.#terrainChanged()
   }
 
-  open = () => this.#put({ isOpen: true })
-  close = () => this.#put({ isOpen: false })
-  cancel = () => {
-    this.#put({ isCancelled: true })
-    if (!this.#running) return
-    // Tiles that are being cut are finished first.
-    this.#put({ status: { kind: 'running', message: 'Canceling job...' } })
-    this.#running.abort()
-  }
-
   async refresh(movedPlan: CanvasPlan | null): Promise<void> {
-    await this.#run(
-      'refresh',
-      { kind: 'running', message: 'Searching the catalogues' },
-      async () => {
-        const answer = await untilSignedIn(() =>
-          directoryApi.getElevation(this.directoryId, { refresh: true, plan: movedPlan }),
-        )
-        this.cache.setQueryData(elevationQuery(this.directoryId, movedPlan).queryKey, answer)
-        return movedPlan || answer.groups.length > 0
-          ? null
-          : 'No elevation data covers this canvas.'
-      },
-    )
+    await this.runner.run('refresh', 'Searching the catalogues', async () => {
+      const answer = await untilSignedIn(() =>
+        directoryApi.getElevation(this.directoryId, { refresh: true, plan: movedPlan }),
+      )
+      this.cache.setQueryData(elevationQuery(this.directoryId, movedPlan).queryKey, answer)
+      return movedPlan || answer.groups.length > 0 ? null : 'No elevation data covers this canvas.'
+    })
   }
 
   async process(input: ProcessTerrainInput): Promise<void> {
     const { title, plan, group, crs, surroundings, draft } = input
     // Each step asks for a new login by itself, and those before it aren't done again.
-    await this.#runWithSteps('build', async (signal, watcher) => {
+    await this.runner.runWithSteps('build', async watcher => {
       if (!plan || !group) throw new Error('Nothing to build')
       if (surroundings) await untilSignedIn(() => this.#submitSurroundings(surroundings, draft))
-      const view = await this.#currentView(input.view, signal, watcher)
+      const view = await this.#currentView(input.view, watcher)
       const job = {
         directoryId: this.directoryId,
         title,
@@ -179,16 +126,14 @@ export class TerrainJobs {
         datasetKey: group.datasetKey ?? '',
         force: view?.built?.current === false,
       }
-      const { fromCache } = await withLogin(auth =>
-        buildTerrainOrUseCache(job, auth, { ...watcher, signal }),
-      )
-      await this.#measure(signal, watcher)
+      const { fromCache } = await withLogin(auth => buildTerrainOrUseCache(job, auth, watcher))
+      await this.#measure(watcher)
       return fromCache ? 'That dataset was already built for this canvas.' : terrainBuilt
     })
     this.#terrainChanged()
   }
 
-  async #measure(signal: AbortSignal, { report }: Watcher) {
+  async #measure({ signal, report }: Watcher) {
     const measured = extractGroundWaterAndTrees(this.directoryId, report, signal)
     await untilAborted(measured, signal).catch(error => {
       // The terrain is there already.
@@ -205,16 +150,15 @@ export class TerrainJobs {
 
   async #currentView(
     held: FootprintViewState | null,
-    signal: AbortSignal,
     watcher: Watcher,
   ): Promise<FootprintViewState | null> {
-    const reading = directoryApi.getFootprintView(this.directoryId, signal).then(
+    const reading = directoryApi.getFootprintView(this.directoryId, watcher.signal).then(
       read => this.#keepView(read),
       () => held,
     )
-    const view = await untilAborted(reading, signal)
+    const view = await untilAborted(reading, watcher.signal)
     if (!viewNeedsMeasuring(view) || !canMeasureView()) return view
-    return this.#keepView(await measureViewshed(this.directoryId, { ...watcher, signal }))
+    return this.#keepView(await measureViewshed(this.directoryId, watcher))
   }
 
   #keepView(view: FootprintViewState) {
@@ -224,18 +168,13 @@ export class TerrainJobs {
 
   /** For the surroundings. The caller also shows a failure. */
   async runViewMeasure(): Promise<FootprintViewState> {
-    this.#running?.abort()
-    const running = this.#begin('measure', { kind: 'running', message: measuringLabel, percent: 0 })
-    this.#put({ isOpen: true })
-    const { signal } = running
+    const watcher = this.runner.begin('measure', measuringLabel, 0)
     try {
-      const watcher = this.#watcher(running)
-      const view = this.#keepView(await measureViewshed(this.directoryId, { ...watcher, signal }))
-      this.#end(running, { kind: 'idle' })
+      const view = this.#keepView(await measureViewshed(this.directoryId, watcher))
+      this.runner.end(watcher, idle)
       return view
     } catch (error) {
-      const isStopped = error instanceof ViewshedStopped
-      this.#end(running, isStopped ? { kind: 'idle' } : failed(error))
+      this.runner.end(watcher, error instanceof ViewshedStopped ? idle : failed(error))
       throw error
     }
   }
@@ -248,19 +187,13 @@ export class TerrainJobs {
     const { title, plan, build } = input
     const { directoryId } = this
     if (plan && build && !build.files.rawHeightmap) {
-      const asking = {
-        kind: 'running',
-        message: 'Fetching the imagery tiles for this course',
-      } as const
-      await this.#run('imagery', asking, async () => {
+      return this.runner.run('imagery', fetchingPictures, async () => {
         await untilSignedIn(() => directoryApi.fetchCourseImagery(directoryId))
-        this.#put({ picturesAsked: { at: Date.now(), plan: planKey(plan) } })
+        this.picturesAsked.set({ at: Date.now(), plan: planKey(plan) })
         return null
       })
-      if (this.work.get().picturesAsked) this.#put({ status: asking })
-      return
     }
-    await this.#runWithSteps('imagery', async (signal, watcher) => {
+    await this.runner.runWithSteps('imagery', async watcher => {
       if (!plan || !build) throw new Error('Nothing built to add imagery to')
       const range = build.minMax?.inner
       if (!range) {
@@ -284,7 +217,7 @@ export class TerrainJobs {
         sourceCrsProj4: build.outputCrs,
         sourceDatumOperation: build.datumOperation ?? null,
       }
-      await withLogin(auth => fetchTerrainImagery(job, auth, { ...watcher, signal }))
+      await withLogin(auth => fetchTerrainImagery(job, auth, watcher))
       return picturesFetched
     })
     this.#terrainChanged()
@@ -295,14 +228,15 @@ export class TerrainJobs {
    * own ground.
    */
   checkPictures(haveCome: boolean, plan: CanvasPlan) {
-    const { picturesAsked, action } = this.work.get()
-    if (!picturesAsked) return
-    const endWith = (status: TerrainPageStatus) =>
-      // Other work that began meanwhile has the status.
-      this.#put({ picturesAsked: null, ...(!action && { status }) })
-    if (picturesAsked.plan !== planKey(plan)) {
+    const asked = this.picturesAsked.get()
+    if (!asked) return
+    const endWith = (status: Ended) => {
+      this.picturesAsked.set(null)
+      this.runner.tell(status)
+    }
+    if (asked.plan !== planKey(plan)) {
       // The footprint has moved on, and nobody has asked for pictures there.
-      endWith({ kind: 'idle' })
+      endWith(idle)
     } else if (haveCome) {
       endWith({ kind: 'done', message: picturesFetched })
       this.#markStale('course-editor')
@@ -312,7 +246,7 @@ export class TerrainJobs {
       ]) {
         void this.cache.invalidateQueries({ queryKey })
       }
-    } else if (Date.now() - picturesAsked.at >= longestPictureWaitMs) {
+    } else if (Date.now() - asked.at >= longestPictureWaitMs) {
       const error =
         'The imagery is still being fetched. Come back to this step in a few minutes, or fetch it again.'
       endWith({ kind: 'failed', error })
@@ -322,10 +256,8 @@ export class TerrainJobs {
   /** Resolves with the new group of surveys; null when there is none. */
   async importData(plan: CanvasPlan | null): Promise<ElevationSourceGroup | null> {
     const { directoryId } = this
-    const asking = { kind: 'running', message: 'Choose the elevation files to import' } as const
     let group: ElevationSourceGroup | null = null
-    await this.#run('import', asking, async running => {
-      const { report } = this.#watcher(running)
+    await this.runner.run('import', 'Choose the elevation files to import', async ({ report }) => {
       const found = await importElevationFiles(directoryId, {
         onScanProgress: ({ label, percent }) => report(label || 'Reading the files', percent),
       })
@@ -366,79 +298,6 @@ export class TerrainJobs {
     return group
   }
 
-  #put(change: Partial<TerrainWork>) {
-    this.work.set({ ...this.work.get(), ...change })
-  }
-
-  #begin(action: TerrainAction, status: TerrainPageStatus): AbortController {
-    const running = new AbortController()
-    this.#running = running
-    this.#put({ action, status, job: null, isOpen: false, isCancelled: false })
-    return running
-  }
-
-  #end(running: AbortController, status: TerrainPageStatus) {
-    // A newer measurement has taken its place.
-    if (this.#running !== running) return
-    this.#running = null
-    // Whoever cancelled need not be told in a dialog that it was, nor of work that had no steps.
-    const { isCancelled, job } = this.work.get()
-    const isOver = status.kind === 'idle' || isCancelled || !job?.steps
-    this.#put({ action: null, status, ...(isOver && { isOpen: false }) })
-  }
-
-  #watcher(running: AbortController) {
-    const isHeard = () => this.#running === running && !running.signal.aborted
-    return {
-      report: (message: string, percent?: number) => {
-        if (isHeard()) this.#put({ status: { kind: 'running', message, percent } })
-      },
-      onJob: (job: JobProgress) => {
-        if (isHeard()) this.#put({ job })
-      },
-    }
-  }
-
-  /** The work resolves with what to tell the player, or null. Its failure is shown and told. */
-  async #run(
-    action: TerrainAction,
-    status: TerrainPageStatus,
-    task: (running: AbortController) => Promise<string | null>,
-  ): Promise<void> {
-    // A second press must not start it twice.
-    if (this.work.get().action) return
-    const running = this.#begin(action, status)
-    const ended = await showOwnEnd(task(running), async answer => {
-      try {
-        const message = await answer
-        if (message && !this.#isShown) showToast(message, 'success')
-        return message === null ? idle : ({ kind: 'done', message } as const)
-      } catch (error) {
-        showFailure(error, unexpected)
-        return failed(error)
-      }
-    })
-    this.#end(running, ended ?? idle)
-  }
-
-  #runWithSteps(
-    action: TerrainAction,
-    task: (signal: AbortSignal, watcher: Watcher) => Promise<string>,
-  ) {
-    return this.#run(action, { kind: 'running', message: 'Starting' }, async running => {
-      this.#put({ isOpen: true })
-      const watcher = this.#watcher(running)
-      // On a slow line the first step is long in coming, and only the dialog has a way to cancel.
-      const slow = setTimeout(() => this.work.get().job ?? watcher.onJob({}), firstStepMs)
-      try {
-        const message = await task(running.signal, watcher)
-        return running.signal.aborted ? `It was too late to cancel. ${message}` : message
-      } finally {
-        clearTimeout(slow)
-      }
-    })
-  }
-
   #markStale(...reads: CourseRead[]) {
     for (const read of reads) {
       void this.cache.invalidateQueries({ queryKey: courseKey(read, this.directoryId) })
@@ -458,16 +317,6 @@ export class TerrainJobs {
     void this.cache.invalidateQueries({ queryKey: footprintViewKey(this.directoryId) })
   }
 }
-
-type Watcher = {
-  report: (message: string, percent?: number) => void
-  onJob: (job: JobProgress) => void
-}
-
-const unexpected = 'Something went wrong'
-const idle = { kind: 'idle' } as const
-const failed = (error: unknown) =>
-  ({ kind: 'failed', error: failureText(error, unexpected) }) as const
 
 const mostReasons = 3
 

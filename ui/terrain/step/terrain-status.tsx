@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { classNames } from '../../kit/class-names'
 import { Progress } from '../../kit/progress'
-import type { TerrainPageStatus } from './terrain-jobs'
+import type { TerrainPageStatus } from './terrain-runner'
 import styles from './terrain-sidebar.module.css'
 
 type Props = {

@@ -16,7 +16,6 @@ import { ReadState } from '../../frame/read-state'
 import { isPassing, untilServerAnswers } from '../../frame/until-read'
 import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
-import type { JobProgress } from '../../kit/job-progress'
 import { JobProgressDialog } from '../../kit/job-progress-dialog'
 import { useCourseImagery } from '../../map/course-imagery'
 import { isTooWideForHeights } from '../../map/load-terrain-tiles'
@@ -32,8 +31,9 @@ import { MapNotes } from './map-notes'
 import { holesOutsideFootprint, isOffSurveys, surveyOutlines } from './survey-coverage'
 import { SurveySources } from './survey-sources'
 import { formatDistance, TerrainFactsBar } from './terrain-facts-bar'
-import { type TerrainPageStatus, terrainJobsOf } from './terrain-jobs'
+import { fetchingPictures, terrainJobsOf } from './terrain-jobs'
 import { useSettledPlan } from './terrain-plans'
+import type { TerrainWork } from './terrain-runner'
 import sidebar from './terrain-sidebar.module.css'
 import { TerrainStatus } from './terrain-status'
 import styles from './terrain-step-page.module.css'
@@ -65,7 +65,9 @@ const noFeatures: readonly never[] = []
 export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footprint }: Props) {
   const cache = useQueryClient()
   const jobs = terrainJobsOf(directoryId, cache)
-  const work = useStoreValue(jobs.work)
+  const { runner } = jobs
+  const work = useStoreValue(runner.work)
+  const picturesAsked = useStoreValue(jobs.picturesAsked)
   useEffect(() => jobs.enter(), [jobs])
   const isDesktop = canBuildTerrainLocally()
 
@@ -96,7 +98,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   })
   const surveys = isSettledElsewhere ? elsewhere : elevation
   // The server fetches those of the course's own footprint alone.
-  const isAwaitingPictures = work.picturesAsked !== null && !isSettledElsewhere
+  const isAwaitingPictures = picturesAsked !== null && !isSettledElsewhere
   const buildRead = useQuery({
     ...terrainBuildQuery(directoryId, settled ?? plan),
     refetchInterval: query =>
@@ -146,7 +148,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   const otherBuild = useHostJobs().find(
     ({ kind, courseId, hasEnded }) => kind === 'terrain' && courseId !== directoryId && !hasEnded,
   )
-  const { action, status, job, isOpen, isCancelled } = work
+  const action = work.kind === 'running' ? work.action : null
   const isWorking = action !== null
   const isBuilding = action === 'build'
   const isSearching = action === 'refresh' || surveys.isLoading
@@ -169,15 +171,18 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   }
 
   const hasBuild = buildRead.data === undefined ? selected?.cached : build !== null
-  const buildTitle = isBuilding
-    ? 'A build is running — this reopens its progress'
-    : !isDesktop
-      ? 'Terrain is built by the launcher, which is where the elevation tools run'
-      : isOff
-        ? 'The canvas has moved off these surveys — search again for the new position'
-        : isMoved
-          ? 'Builds the canvas as you have moved it, so the correction arrives with terrain'
-          : undefined
+  const whyNoBuild = () => {
+    if (!isDesktop)
+      return 'Terrain is built by the launcher, which is where the elevation tools run'
+    if (isOff) return 'The canvas has moved off these surveys — search again for the new position'
+    if (otherBuild) return `The terrain of ${otherBuild.subject} is being built`
+    if (isWorking) return 'Other work on this terrain is not done yet'
+    // A size that was just clicked belongs to the build.
+    if (isSettling || surroundings.preview || surroundings.isApplying)
+      return 'The footprint and its surroundings are still changing'
+    return selected ? null : 'No survey is chosen'
+  }
+  const blocker = isBuilding ? null : whyNoBuild()
 
   const { lat, lon } = plan.center
   const shownOuter = sizes?.outerMeters ?? plan.outerMeters
@@ -198,7 +203,8 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   )
   const holesOutside = useMemo(() => holesOutsideFootprint(plan, features), [plan, features])
   const lacksPictures = build !== null && !build.hasOverlays
-  const isDialogOpen = isOpen && job !== null && status.kind !== 'idle'
+  const isDialogOpen = work.isOpen && work.job !== undefined && work.kind !== 'idle'
+  const isFetchingPictures = work.kind === 'idle' && picturesAsked !== null
   const sizeText = (of: FootprintPlan) => {
     const { width, length } = footprintSides(of)
     return `${formatDistance(width)} by ${formatDistance(length)}`
@@ -217,20 +223,16 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
           size="sm"
           variant={hasBuild && !isBuilding ? 'secondary' : 'primary'}
           data-tour="terrain-build"
-          title={buildTitle}
-          disabled={
-            !isBuilding &&
-            (isWorking ||
-              surroundings.isApplying ||
-              // A size that was just clicked belongs to the build.
-              surroundings.preview !== null ||
-              isSettling ||
-              !selected ||
-              !isDesktop ||
-              isOff ||
-              otherBuild !== undefined)
+          title={
+            isBuilding
+              ? 'A build is running — this reopens its progress'
+              : (blocker ??
+                (isMoved
+                  ? 'Builds the canvas as you have moved it, so the correction arrives with terrain'
+                  : undefined))
           }
-          onClick={isBuilding ? jobs.open : process}
+          disabled={blocker !== null}
+          onClick={isBuilding ? runner.open : process}
         >
           {isBuilding ? 'Show progress' : hasBuild ? 'Reprocess Terrain' : 'Process Terrain'}
         </Button>
@@ -338,8 +340,12 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                   </p>
                 )}
               </section>
-              {!(status.kind === 'running' && isDialogOpen) && (
-                <TerrainStatus status={status}>
+              {!(isWorking && isDialogOpen) && (
+                <TerrainStatus
+                  status={
+                    isFetchingPictures ? { kind: 'running', message: fetchingPictures } : work
+                  }
+                >
                   {otherBuild &&
                     `The terrain of ${otherBuild.subject} is being built. Once it is done, or cancelled on that course's Terrain step, you can build this one.`}
                 </TerrainStatus>
@@ -378,23 +384,25 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
       />
       <JobProgressDialog
         open={isDialogOpen}
-        title={job?.id === viewshedJobId ? measuringLabel : undefined}
-        jobState={job && { label: doingOf(job, status), ...job }}
-        isFinished={status.kind === 'done'}
-        jobError={status.kind === 'failed' ? status.error : null}
-        isCanceled={isCancelled}
-        onCancel={jobs.cancel}
-        onClose={jobs.close}
+        title={work.job?.id === viewshedJobId ? measuringLabel : undefined}
+        jobState={work.job && { label: doingOf(work), ...work.job }}
+        isFinished={work.kind === 'done'}
+        jobError={work.kind === 'failed' ? work.error : null}
+        isCanceled={work.kind === 'running' && work.canceller.signal.aborted}
+        onCancel={runner.cancel}
+        onClose={runner.close}
       />
     </div>
   )
 }
 
 /** The course's surroundings are measured after the last step, and that can take minutes. */
-function doingOf({ steps, currentStepId }: JobProgress, status: TerrainPageStatus) {
-  const step = steps?.find(({ id }) => id === currentStepId)
+function doingOf(work: TerrainWork) {
+  const { steps, currentStepId } = work.job ?? {}
   const isOver = steps?.every(({ status }) => status === 'completed')
-  return isOver && status.kind === 'running' ? status.message : step?.label
+  return isOver && work.kind === 'running'
+    ? work.message
+    : steps?.find(({ id }) => id === currentStepId)?.label
 }
 
 function NoFootprint({ reason, onRetry }: { reason: string; onRetry: () => void }) {
