@@ -68,8 +68,9 @@ test('what other players have listed reaches no program unless it is what it has
     coordinates: undefined,
     distance: undefined,
   })
-  const survey = { title: 'Hills', downloadURL: 'file:///home/me/quarry.tif' }
-  await expect(
-    readTerrainJob({ dataSource: { items: [survey] } }, nowhere, server),
-  ).rejects.toThrow('Hills: It has no web address')
+  const survey = { downloadURL: 'https://surveys.test/hills.tif' }
+  const items = [{ downloadURL: 'file:///home/me/quarry.tif' }, survey]
+  expect(await readTerrainJob({ dataSource: { items } }, nowhere, server)).toMatchObject({
+    dataSource: { items: [survey] },
+  })
 })

@@ -63,10 +63,7 @@ async function readSurveyFiles(
       return { ...about, _file, crs: readCrs(chosenCrs, 'user') }
     }
     const downloadURL = textOf(item.downloadURL) ?? textOf(item.downloadUrl)
-    if (!downloadURL) return []
-    if (!isWebAddress(downloadURL))
-      throw new Error(`${title ?? downloadURL}: It has no web address`)
-    return { ...about, downloadURL, crs: readCrs(item.crs) }
+    return isWebAddress(downloadURL) ? { ...about, downloadURL, crs: readCrs(item.crs) } : []
   })
 }
 

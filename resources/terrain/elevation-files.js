@@ -1,5 +1,6 @@
 /** What an elevation file is: its reference system, the unit of its heights, where it lies. */
-import { extname } from 'node:path'
+import { statfs } from 'node:fs/promises'
+import { dirname, extname } from 'node:path'
 import { readCloudHeader } from './cloud-header.js'
 import { geoTiffOf, readGeoTags, textOf } from './geo-tags.js'
 import { damaged, Refusal, UnreadableFile } from './messages.js'
@@ -155,8 +156,15 @@ const otherFormats = new Map([
 export async function asGeoTiff(path, copy, step) {
   const format = otherFormats.get(extname(path).toLowerCase())
   if (!format) return path
-  await requireAlone(format, path, step)
-  await readAs(format, 'gdal_translate', ['-q', path, copy], step)
+  const { bytes } = JSON.parse(await requireAlone(format, path, step))
+  const { bavail, bsize } = await statfs(dirname(copy))
+  const [needed, free] = [bytes, bavail * bsize].map(size => Math.ceil(size / 1e9))
+  if (needed > free) {
+    throw new Refusal(`Unpacked it takes ${needed} GB, and the disk has only ${free} GB left`)
+  }
+  // The copy is packed, too: a small file can hold as much as a disk.
+  const packed = ['-co', 'COMPRESS=LZW', '-co', 'BIGTIFF=IF_SAFER']
+  await readAs(format, 'gdal_translate', ['-q', ...packed, path, copy], step)
   return copy
 }
 

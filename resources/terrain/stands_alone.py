@@ -29,6 +29,7 @@ if kind == "HFA" and set(raster.GetFileList()) - {path, f"{path}.aux.xml"}:
 band = raster.GetRasterBand(1)
 facts = {
     "size": [raster.RasterXSize, raster.RasterYSize],
+    "bytes": raster.RasterXSize * raster.RasterYSize * raster.RasterCount * gdal.GetDataTypeSize(band.DataType) // 8,
     "type": gdal.GetDataTypeName(band.DataType),
     "colour": gdal.GetColorInterpretationName(band.GetColorInterpretation()),
     "unit": band.GetUnitType(),

@@ -72,7 +72,7 @@ function start(program, args, { onPercent, input }) {
     child.on('close', (code, signal) => {
       running.delete(child)
       if (code === 0) resolve(output)
-      else if (/no space left|not enough space/i.test(errors)) {
+      else if (/no space left|not enough space|free disk space/i.test(errors)) {
         reject(
           new Refusal(`The disk is full: terrain needs room for a few gigabytes in ${tmpdir()}`),
         )

@@ -227,6 +227,17 @@ here('a survey whose cells lie in another file is not read', async () => {
   await expect(runFiles({ _file })).rejects.toThrow("It can't be read as elevation data")
 })
 
+here(
+  'a small file that unpacks to more than the disk holds is told so, and not unpacked',
+  async () => {
+    const _file = join(folder, 'endless.asc')
+    await writeFile(_file, 'ncols 9999999\nnrows 9999999\nxllcorner 0\nyllcorner 0\ncellsize 1\n1')
+    await expect(runFiles({ _file, title: 'Hills' })).rejects.toThrow(
+      /^Hills: Unpacked it takes 4\d{5} GB, and the disk has only \d+ GB left$/,
+    )
+  },
+)
+
 here('files on both sides of the date line make one ground', async () => {
   const side = async (name: string, west: number, height: number) => {
     const heights = new Float32Array(400 * 400).fill(height)
