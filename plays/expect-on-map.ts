@@ -1,4 +1,5 @@
 /** A gesture of the map editor does what it says, and nothing else. */
+import { byId } from '../course/basics/by-id'
 import { rememberedOf } from '../course/basics/remembered-of'
 import { sameFeatureGeometry } from '../course/draft/shapes/feature-geometry'
 import type { Point } from '../course/geometry/point'
@@ -6,7 +7,8 @@ import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
 import type { FeatureSource, LayoutDocument, LayoutFeature } from '../course/layout/records'
 import type { FeatureEdits } from '../ui/editor/editor-inputs'
 import { groupBy } from '../ui/player/shared/group-by'
-import { bendsOf } from './shown-shapes'
+import { factsThatDiffer } from './shown'
+import { bendsOf, factsOf } from './shown-shapes'
 
 /** Edges that lie close are fitted together. */
 const reachM = 2
@@ -23,10 +25,13 @@ const isOn = (path: readonly Point[], other: readonly Point[]) =>
 
 const isArea = ({ renderType = 'polygon' }: LayoutFeature) => renderType === 'polygon'
 
-/** What is drawn as a wall, say, is a kind of fence then. */
 const isAlike = (a: LayoutFeature, b: LayoutFeature) =>
   (a.surface === b.surface || !isArea(a)) &&
   (sameFeatureGeometry(a, b) || (isOn(pathOf(a), pathOf(b)) && isOn(pathOf(b), pathOf(a))))
+
+/** The course finds by itself how wide a new path is, and which house is the clubhouse. */
+const isFound = (fact: string, { houseType }: LayoutFeature) =>
+  fact === 'strokeWidth' || (fact === 'houseType' && houseType === 'clubhouse')
 
 const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!
 
@@ -60,10 +65,23 @@ export function expectOnMap(
   const isCutAnew = ({ surface }: LayoutFeature) =>
     surface === 'river' ? touches('lake', 'river') : /path|road/.test(surface) && touches('bridge')
 
+  const shapes = byId(before.features)
   const expectAt = (outline: string | undefined, shape: LayoutFeature) => {
     const found = there.get(outline) ?? []
-    if (isCutAnew(shape) || found.some(one => isAlike(one, shape))) return
+    if (isCutAnew(shape)) return
+    const same = found.find(one => isAlike(one, shape))
     const what = touched.includes(shape) ? 'What was edited' : 'What nobody touched'
+    if (same) {
+      const was = shapes.get(shape.id)
+      const [wanted, shown] = [factsOf(shape), factsOf(same)]
+      const chosen = factsThatDiffer(was ? factsOf(was) : {}, wanted)
+      const lost = factsThatDiffer(wanted, shown).filter(
+        fact => chosen.includes(fact) && !isFound(fact, shape),
+      )
+      // What is drawn as a wall, say, is a kind of fence then.
+      if (lost.length === 0 || same.surface !== shape.surface) return
+      throw new Error(`${what} has lost its ${lost}: ${shape.surface}`)
+    }
     const how = found.length > 0 ? 'lies elsewhere' : 'is gone'
     throw new Error(`${what} ${how}: ${shape.surface} at ${shape.points[0]!.map(Math.round)}`)
   }

@@ -1,4 +1,5 @@
 import type { Player } from './player'
+import type { Thing } from './shown'
 
 /** Takes one of them, by a number that the play has for the gesture. */
 export type PickOne = <const Entries extends readonly unknown[]>(
@@ -7,8 +8,16 @@ export type PickOne = <const Entries extends readonly unknown[]>(
   ? Entries[number]
   : Entries[number] | undefined
 
+/** Of a fact that the program finds itself. */
+export const anything = Symbol('anything')
+
+/** What has to show of one thing after a gesture: what was typed or chosen for it, and where it was put. */
+export type Outcome = Partial<Thing> & { isGone?: true }
+
+export type Done = readonly Outcome[] | Outcome | Promise<void> | undefined | void
+
 /** Something that a player does; nothing where it can't be done just now. */
-export type Gesture = (player: Player, pick: PickOne) => unknown
+export type Gesture = (player: Player, pick: PickOne) => Done
 
 export function pickBy(number: number): PickOne {
   let left = number

@@ -1,10 +1,16 @@
 /** What stands on the holes, as the step of their layout shows that and lets it be edited. */
 
 import { rememberedOf } from '../course/basics/remembered-of'
-import { foldLayoutOps, sortedHoleNumbers, validHoleOrder } from '../course/draft/card/hole-edits'
+import {
+  foldLayoutOps,
+  type HoleElement,
+  sortedHoleNumbers,
+  validHoleOrder,
+} from '../course/draft/card/hole-edits'
 import { isNewRef } from '../course/draft/changes/card-draft-keys'
 import { type DraftContent, draftedHoleOrder } from '../course/draft/content/draft-content'
 import type { Frame } from '../course/geometry/frame'
+import type { LatLon } from '../course/geometry/point'
 import { localMetreProjection } from '../course/layout/holes/hole-measures'
 import { datumConverter } from '../course/sources/trace/canvas-datum'
 import type { DirectoryHoleLayout } from '../server/types/directory-course'
@@ -47,18 +53,30 @@ export function holesIn(studio: Studio, content?: DraftContent) {
 
 const canvasOf = rememberedOf((frame: Frame) => datumConverter(frame, 'ground').toCanvas)
 
-export function shownHoles(studio: Studio, content?: DraftContent): Shown {
-  const toCanvas = canvasOf(frameAtFirst(studio.courseId))
+type Marker = Pick<HoleElement, 'key' | 'kind' | 'label'> & { holeNumber: number }
+
+/** What the card's tees make of the markers. This step shows that once it is submitted. */
+export function markersIn(studio: Studio, content?: DraftContent) {
   const { editedCells, removedTees, tees } = cardOf(studio, content)
-  // This step shows what was changed of the card's tees once that is submitted.
   const teeOf = (label?: string | null) =>
     tees.find(({ tee, isAdded }) => (isAdded ? teeName(editedCells, tee) : tee.name) === label)?.tee
-  const wasRemoved = (label?: string | null) =>
-    !!label && removedTees.includes(label) && !teeOf(label)
   const nameOf = (label?: string | null) => {
     const tee = teeOf(label)
     return tee ? teeName(editedCells, tee) : label
   }
+  const wasRemoved = (label?: string | null) =>
+    !!label && removedTees.includes(label) && !teeOf(label)
+  return {
+    toCanvas: ({ lon, lat }: LatLon) => canvasOf(frameAtFirst(studio.courseId))([lon, lat]),
+    nameOf,
+    wasRemoved,
+    keyOf: ({ key, kind, label, holeNumber }: Marker) =>
+      kind === 'teeBox' && !isNewRef(key) ? `${holeNumber} ${teeOf(label)?.id ?? label}` : key,
+  }
+}
+
+export function shownHoles(studio: Studio, content?: DraftContent): Shown {
+  const { toCanvas, nameOf, wasRemoved, keyOf } = markersIn(studio, content)
   const { holes } = holesIn(studio, content)
   const lengths = holes.map(({ holeNumber, yardages = [] }) => {
     const there = yardages.filter(({ tee }) => !wasRemoved(tee))
@@ -67,23 +85,19 @@ export function shownHoles(studio: Studio, content?: DraftContent): Shown {
   })
   const things = holes.flatMap(({ holeNumber, elements }) =>
     elements.flatMap((element): Thing[] => {
-      const { kind, label, pinDay, pinPosition, target, lon, lat } = element
+      const { kind, label, pinDay, pinPosition, target } = element
       const isTee = kind === 'teeBox'
       if (isTee && wasRemoved(label)) return []
       const name = isTee ? nameOf(label) : label
       const pin = elements.find(one => one.key === target)
-      const to =
-        target && (pin ? toCanvas([pin.lon, pin.lat]).map(Math.round) : 'a pin that is gone')
+      const to = target && (pin ? toCanvas(pin).map(Math.round) : 'a pin that is gone')
       const roles = { teeBox: name, pin: pinDay, aimPoint: 'only', dropZone: undefined }[kind]
       return [
         {
-          key:
-            isTee && !isNewRef(element.key)
-              ? `${holeNumber} ${teeOf(label)?.id ?? label}`
-              : element.key,
+          key: keyOf({ ...element, holeNumber }),
           ...(roles && { role: `${kind} ${roles} of hole ${holeNumber}` }),
           kind: `${kind} on hole ${holeNumber}`,
-          points: [toCanvas([lon, lat])],
+          points: [toCanvas(element)],
           facts: { name, pinDay, pinPosition, to },
         },
       ]

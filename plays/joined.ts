@@ -13,7 +13,7 @@ import { differences, distance, isSameThing, type Shown, type Thing } from './sh
 export type Keep = 'mine' | 'theirs' | 'some' | 'either' | 'nobody'
 
 /** Without what follows from things round it: an area plants its own trees again whenever it is changed. */
-function ownThings(views: readonly Shown[]): readonly Shown[] {
+export function ownThings(views: readonly Shown[]): readonly Shown[] {
   const all = new Set(views.flat())
   const areas = [...all].filter(({ kind }) => kind === 'tree area')
   const isPlanted = ({ key, kind, points: [at] }: Thing) =>

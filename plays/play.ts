@@ -1,7 +1,7 @@
 /** Plays gestures one after the other, and looks at the course after each submit. */
 import { groupBy } from '../ui/player/shared/group-by'
 import { coursesAtFirst } from './begin'
-import { expectNothingElse } from './expect-nothing-else'
+import { expectOutcome } from './expect-outcome'
 import { expectSame } from './expect-same'
 import { type Gesture, type PickOne, pickBy } from './gesture'
 import { cardGestures } from './gestures/card'
@@ -37,10 +37,10 @@ export const gestures: Readonly<Record<string, Gesture>> = {
 }
 
 /** The gesture does what it says and nothing else, and so does undo. */
-async function doAndLook(player: Player, name: string, pick: PickOne) {
+export async function doAndLook(player: Player, name: string, pick: PickOne) {
   const before = player.shown()
-  await player.edit(() => gestures[name]!(player, pick))
-  expectNothingElse(name, before, player.shown())
+  const outcome = await player.edit(() => gestures[name]!(player, pick))
+  expectOutcome(name, outcome ? [outcome].flat() : undefined, before, player.shown())
 }
 
 const ofEach = ['delete', 'move a shape', 'move a node', 'copy', 'change its type']

@@ -23,7 +23,7 @@ import { createMapEditor } from './map-editor'
 import { shownPlants } from './plants'
 import { frameAtFirst } from './played-course'
 import type { Server } from './server'
-import { asKept, placeless, type Shown, type Thing } from './shown'
+import { asKept, placeless, type Shown, saysSomething } from './shown'
 import { nameTeesApart, shownCard } from './shown-card'
 import { placeOnFirst, shownShapes } from './shown-shapes'
 import { openStudio, type Studio } from './studio'
@@ -48,10 +48,7 @@ function thingsIn(studio: Studio, content?: DraftContent): Shown {
     ...shownShapes(shapes, sources, place, changes),
     ...shownPlants(studio, content),
   ]
-  // An empty row of the card says nothing.
-  const isFilled = ({ kind, facts }: Thing) =>
-    /^the (look|ground)$/.test(kind) || Object.values(facts).some(value => (value ?? '') !== '')
-  return things.filter(thing => thing.points.length > 0 || isFilled(thing))
+  return things.filter(saysSomething)
 }
 
 const looksAt = rememberedOf((studio: Studio) =>
@@ -175,10 +172,13 @@ export async function playerAt(
     /** The draft's list. */
     listed,
     takeOut,
-    async edit(gesture: () => unknown) {
+    async edit<Done>(gesture: () => Done) {
       const last = studio.store.state()
-      await gesture()
+      const outcome = await gesture()
       expectWayBack(last)
+      // After a submit, most edits wait until the course is read. The page says so.
+      const waits = last.unread.length > 0 && studio.store.state().content === last.content
+      return waits ? [] : outcome
     },
     get studio() {
       return studio

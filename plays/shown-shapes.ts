@@ -44,9 +44,17 @@ export const bendsOf = (shape: LayoutFeature): Point[] => {
 }
 
 /** All that a shape is, but for its names, its place, and what the editor draws it with. */
-function factsOf(shape: LayoutFeature) {
-  const { id, name, color, points, visible, layerId, opacity, madeOf, renderType, ...more } = shape
+export function factsOf(shape: LayoutFeature) {
+  const { id, name, color, points, visible, layerId, opacity, madeOf, ...more } = shape
   const {
+    surface,
+    renderType,
+    pointRadius,
+    lineCap,
+    desertGround,
+    plantCover,
+    rockCover,
+    outOfBoundsMode = 'outer',
     curveEnabled,
     curveMode,
     curveTension,
@@ -70,14 +78,17 @@ function factsOf(shape: LayoutFeature) {
   const { height, 'roof:angle': pitch, 'roof:direction': ridge } = osmTags
   // Set or measured, a stream is as wide.
   const widths =
-    shape.surface === 'river' && renderType === 'line'
+    surface === 'river' && renderType === 'line'
       ? halfWidths(points, shape).map((half, node) => [
           `width at node ${node}`,
           Math.round(half * 4) / 2,
         ])
       : []
+  const cover = surface === 'desert' ? { desertGround, plantCover, rockCover } : {}
   return {
     ...facts,
+    ...cover,
+    outOfBoundsMode,
     ...Object.fromEntries(widths),
     yaw,
     scale,
@@ -90,10 +101,20 @@ function factsOf(shape: LayoutFeature) {
   }
 }
 
+const outlineOf = ({ sources }: LayoutDocument, { id }: LayoutFeature) => {
+  const source = sources.get(id)
+  return source?.editable && !source.derived ? (source.pointsId ?? id) : undefined
+}
+
+/** A placed object gets another id whenever it is changed. */
+export const keyOf = (layout: LayoutDocument, shape: LayoutFeature) =>
+  shape.osmTags?.key ?? outlineOf(layout, shape) ?? shape.id
+
 const thingOf = rememberedOf(
   (
     shape: LayoutFeature,
     place: Place,
+    key: string,
     outline?: string,
     name?: string,
     look?: object,
@@ -102,8 +123,7 @@ const thingOf = rememberedOf(
     const kind = `${shape.surface} ${shape.renderType ?? 'polygon'}`
     const ofSides = shores?.split('/').map((edge, side) => [`shore ${side}`, edge]) ?? []
     return {
-      // A placed object gets another id whenever it is changed.
-      key: shape.osmTags?.key ?? outline ?? shape.id,
+      key,
       kind: outline ? kind : `derived ${kind}`,
       points: shape.points.map(place),
       isClosed: (shape.renderType ?? 'polygon') === 'polygon',
@@ -140,10 +160,10 @@ export function shownShapes(
   const things = shown.map(shape => {
     const source = layout.sources.get(shape.id)
     const look = shape.surface === 'sand' ? looks.get(source?.pointsId ?? '') : undefined
-    const outline = source?.editable && !source.derived ? (source.pointsId ?? shape.id) : undefined
+    const [key, outline] = [keyOf(layout, shape), outlineOf(layout, shape)]
     const name = ownName(layout, sources, shape.id)
     const water = lists.get(source?.pointsId ?? '')?.water
-    return thingOf(shape, place, outline, name, look, water && shoresOf(water, shape))
+    return thingOf(shape, place, key, outline, name, look, water && shoresOf(water, shape))
   })
   return [placeless('the ground', Object.fromEntries(settings)), ...things]
 }

@@ -1,6 +1,7 @@
 /** What a player sees of a course, and how two looks at it differ. */
 
 import { rememberedOf } from '../course/basics/remembered-of'
+import { canonicalValue } from '../course/draft/changes/canonical-value'
 import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Point } from '../course/geometry/point'
 import { groupBy } from '../ui/player/shared/group-by'
@@ -33,6 +34,12 @@ export const placeless = (kind: string, facts: Thing['facts']): Thing => ({
   facts,
 })
 
+/** An empty row of the card says nothing. */
+export const saysSomething = ({ points, kind, facts }: Thing) =>
+  points.length > 0 ||
+  /^the (look|ground)$/.test(kind) ||
+  Object.values(facts).some(value => (value ?? '') !== '')
+
 /** Of two pins for one day, say, the later one is kept. The page warns of that. */
 export function asKept(things: Shown): Shown {
   const last = new Map(things.map(thing => [thing.role, thing]))
@@ -59,21 +66,20 @@ function inOrderOf({ points: [first] }: Thing, other: Thing): Thing {
   return { ...other, points: turned(points, at), bends: turned(bends, at * ofEach) }
 }
 
-const isNear = (a: readonly Point[], b: readonly Point[], reach: number) =>
+export const isNear = (a: readonly Point[], b: readonly Point[], reach: number) =>
   a.length === b.length && a.every((point, index) => distance(point, b[index]!) < reach)
 
 /** Empty text says nothing. */
-const textOf = (value: unknown) => {
-  const text = JSON.stringify(value === '' ? null : (value ?? null))
-  return text.length > 60 ? `${text.slice(0, 60)}…` : text
-}
+const textOf = (value: unknown) => JSON.stringify(value === '' ? null : canonicalValue(value))
+const shortened = (text: string) => (text.length > 60 ? `${text.slice(0, 60)}…` : text)
 
-function factsThatDiffer(a: Thing['facts'], b: Thing['facts']): string[] {
-  return [...new Set([...Object.keys(a), ...Object.keys(b)])].flatMap(name => {
-    const [was, is] = [a[name], b[name]].map(value => textOf(value))
-    return was === is ? [] : `${name} ${was} is ${is}`
-  })
-}
+export const factsThatDiffer = (a: Thing['facts'], b: Thing['facts']): string[] =>
+  Object.keys({ ...a, ...b }).filter(name => textOf(a[name]) !== textOf(b[name]))
+
+const wordsOf = (a: Thing['facts'], b: Thing['facts']) =>
+  factsThatDiffer(a, b).map(
+    name => `${name} ${shortened(textOf(a[name]))} is ${shortened(textOf(b[name]))}`,
+  )
 
 const textOfThing = rememberedOf(({ kind, points, bends, facts }: Thing) =>
   JSON.stringify([kind, points, bends, facts]),
@@ -107,7 +113,7 @@ export function differences(before: Shown, after: Shown): string[] {
       const { points, bends = [] } = inOrderOf(thing, other)
       if (!isNear(thing.points, points, thing.reachM ?? reachM)) return []
       const isBent = !isNear(thing.bends ?? [], bends, mostBendM)
-      const facts = factsThatDiffer(thing.facts, other.facts)
+      const facts = wordsOf(thing.facts, other.facts)
       return { other, differs: isBent ? ['curves', ...facts] : facts }
     })
     const [found] = there.sort((a, b) => a.differs.length - b.differs.length)

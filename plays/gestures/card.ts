@@ -1,19 +1,10 @@
 /** What a player fills in on the card, and of the club. */
-import {
-  backNineAddedField,
-  isNewRef,
-  newClubRowId,
-} from '../../course/draft/changes/card-draft-keys'
+import { backNineAddedField, newClubRowId } from '../../course/draft/changes/card-draft-keys'
 import type { CardField, CardValue } from '../../course/draft/changes/draft-change'
 import { addTee, discardTee } from '../../ui/studio/card/added-tees'
-import {
-  backNineKeys,
-  draftValue,
-  isFilled,
-  isNineHoleCard,
-} from '../../ui/studio/card/record-cells'
+import { backNineKeys, isFilled, isNineHoleCard } from '../../ui/studio/card/record-cells'
 import { isComboTee, shownYardage, storedTeePar, teeName } from '../../ui/studio/card/tee-list'
-import type { Gesture } from '../gesture'
+import { anything, type Gesture, type Outcome } from '../gesture'
 import { neighbour, playedCourse } from '../played-course'
 import type { Player } from '../player'
 import { cardOf, holeFields, ratings } from '../shown-card'
@@ -33,17 +24,18 @@ function teesOf({ studio }: Player) {
   return { ...card, editedCells, tees: named, free }
 }
 
-/** As a cell is typed into. */
-function type({ studio }: Player, cell: CardField, value: CardValue, from?: CardValue) {
-  const { setDraft, unread } = studio.draft()
-  setDraft({ ...cell, value }, from ?? null)
-  // After a submit, new rows take nothing until they were read.
-  const waits =
-    unread.length > 0 && (isNewRef(cell.rowId) || [cell.rowId, value].includes(newClubRowId))
-  const shown = draftValue(cardOf(studio).editedCells, cell, from)
-  if (!waits && (shown ?? '') !== (value ?? '')) {
-    throw new Error(`Typed, and not shown: ${cell.table} ${cell.field} ${value}, but ${shown}`)
-  }
+type Cell = Pick<CardField, 'table' | 'rowId' | 'field'> & { value: CardValue }
+
+/** As a cell is typed into. `thing` is what shows the value then, and `fact` what it is called there. */
+function type(
+  { studio }: Player,
+  { value, ...cell }: Cell,
+  from: CardValue | undefined,
+  thing: string,
+  fact = cell.field,
+): Outcome {
+  studio.draft().setDraft({ ...cell, value }, from ?? null)
+  return { key: thing, facts: { [fact]: value } }
 }
 
 export const cardGestures: Record<string, Gesture> = {
@@ -55,7 +47,8 @@ export const cardGestures: Record<string, Gesture> = {
     if (!hole) return
     const field = pick(holeFields)
     const value = pick(field.startsWith('par') ? [3, 4, 5, null] : [1, 7, 18, null])!
-    type(player, { table: 'holes', rowId: hole.id, field }, value, hole[field])
+    const cell = { table: 'holes', rowId: hole.id, field, value }
+    return type(player, cell, hole[field], `hole ${hole.number}`)
   },
   /** Also right after a submit, when the page still knows the old one. */
   'type the old value again': (player, pick) => {
@@ -64,7 +57,8 @@ export const cardGestures: Record<string, Gesture> = {
     const hole = card.holes.find(({ id }) => id === cell?.rowId)
     if (!cell || !hole) return
     const { table, rowId, field } = cell
-    type(player, { table, rowId, field }, hole[field as 'par'], hole[field as 'par'])
+    const value = hole[field as 'par']
+    return type(player, { table, rowId, field, value }, value, `hole ${hole.number}`)
   },
   'describe the course': (player, pick) => {
     const { course } = cardOf(player.studio).card
@@ -77,7 +71,8 @@ export const cardGestures: Record<string, Gesture> = {
       ['designer', 'A. Maker'],
       ['designer', ''],
     ])
-    type(player, { table: 'courses', rowId: course.id, field }, value, course[field])
+    const cell = { table: 'courses', rowId: course.id, field, value }
+    return type(player, cell, course[field], 'the course')
   },
   'describe the club': (player, pick) => {
     const { card, editedCells } = cardOf(player.studio)
@@ -86,38 +81,46 @@ export const cardGestures: Record<string, Gesture> = {
     const field = pick(['name', 'address'])
     const value = pick(['First', 'Second'])
     const rowId = chosen === newClubRowId ? newClubRowId : club!.id
-    type(player, { table: 'clubs', rowId, field }, value, rowId === club!.id ? club![field] : null)
+    const from = rowId === club!.id ? club![field] : null
+    const described = type(player, { table: 'clubs', rowId, field, value }, from, 'the club')
+    // The page has the fields of the old club until the course is at the other.
+    return [newClubRowId, club!.id].includes(String(chosen)) ? described : []
   },
   'choose the club': (player, pick) => {
     const { course } = cardOf(player.studio).card
     // The stand-in asks nobody about two new clubs: the later one is the course's.
     const others = [playedCourse.club.id, neighbour.club.id] as const
     const value = player.isB ? pick(others) : pick([newClubRowId, ...others])
-    type(player, { table: 'courses', rowId: course.id, field: 'clubId' }, value, course.clubId)
-    const name = { table: 'clubs', rowId: newClubRowId, field: 'name' }
-    if (value === newClubRowId) type(player, name, 'A new club')
+    const cell = { table: 'courses', rowId: course.id, field: 'clubId', value }
+    type(player, cell, course.clubId, 'the club')
+    const itsFacts = { key: 'the club', facts: { name: anything, address: anything } }
+    const name = { table: 'clubs', rowId: newClubRowId, field: 'name', value: 'A new club' }
+    return value === newClubRowId ? [itsFacts, type(player, name, null, 'the club')] : itsFacts
   },
   'make it eighteen holes': (player, pick) => {
     const { card, editedCells } = cardOf(player.studio)
     if (!isNineHoleCard(card)) return
-    const { drop } = player.studio.draft()
+    const { drop, setDraft } = player.studio.draft()
     if (editedCells.has('holes:backnine:added')) return drop(...backNineKeys(editedCells))
-    type(player, backNineAddedField, true)
+    setDraft({ ...backNineAddedField, value: true }, null)
     const hole = cardOf(player.studio).holes.find(({ number }) => number === pick([10, 14, 18]))
-    if (hole) type(player, { table: 'holes', rowId: hole.id, field: 'par' }, 5)
+    if (!hole) return
+    const cell = { table: 'holes', rowId: hole.id, field: 'par', value: 5 }
+    return type(player, cell, null, `hole ${hole.number}`)
   },
   'add a tee': (player, pick) => {
     const name = pick(teesOf(player).free)
     if (!name) return
     const rowId = addTee(player.studio.draft())
-    type(player, { table: 'tees', rowId, field: 'name' }, name)
+    return type(player, { table: 'tees', rowId, field: 'name', value: name }, null, rowId)
   },
   'rename a tee': (player, pick) => {
     const { tees, free } = teesOf(player)
     const names = player.isB ? namesOfB.filter(name => tees.every(tee => tee.name !== name)) : free
-    const [one, name] = [pick(tees), pick(names)]
-    if (one && name)
-      type(player, { table: 'tees', rowId: one.tee.id, field: 'name' }, name, one.tee.name)
+    const [one, value] = [pick(tees), pick(names)]
+    if (!one || !value) return
+    const { id, name } = one.tee
+    return type(player, { table: 'tees', rowId: id, field: 'name', value }, name, id)
   },
   'remove a tee': (player, pick) => {
     const { tees } = teesOf(player)
@@ -126,40 +129,54 @@ export const cardGestures: Record<string, Gesture> = {
     const draft = player.studio.draft()
     if (one.isAdded) discardTee(draft, one.tee.id)
     else if (one.tee.name) draft.setTeeRemoved(one.tee.name, true)
+    return { key: one.tee.id, isGone: true }
   },
   'measure a tee': (player, pick) => {
     const { editedCells, tees } = teesOf(player)
-    const cell = pick(pick(tees.filter(({ isCombo }) => !isCombo))?.cells.slice(0, 12) ?? [])
-    if (!cell?.row) return
-    const { row } = cell
+    const one = pick(tees.filter(({ isCombo }) => !isCombo))
+    const cell = pick(one?.cells.slice(0, 12) ?? [])
+    if (!one || !cell?.row) return
+    const { hole, row } = cell
     const yards = pick([150, 320, 410, null])
-    const yardage = { table: 'hole_tees', rowId: row.id, field: 'yardage' }
+    const yardage = { table: 'hole_tees', rowId: row.id, field: 'yardage', value: yards }
     // Such a par is stored only beside yards.
     const canHavePar = isFilled(shownYardage(editedCells, row)) && pick([false, false, true])
-    if (!canHavePar) type(player, yardage, yards, row.yardage)
-    else
-      type(player, { ...yardage, field: 'par' }, pick([3, 4, 5]), storedTeePar(editedCells, cell))
+    const [yardsOn, parOn] = [`yards on ${hole.number}`, `par on ${hole.number}`]
+    if (!canHavePar) {
+      type(player, yardage, row.yardage, one.tee.id)
+      return { key: one.tee.id, facts: { [yardsOn]: yards, ...(!yards && { [parOn]: null }) } }
+    }
+    // Without a par of its own, a tee plays the hole's.
+    const [par, ofHole] = [pick([3, 4, 5]), storedTeePar(editedCells, cell)]
+    type(player, { ...yardage, field: 'par', value: par }, ofHole, one.tee.id)
+    return { key: one.tee.id, facts: { [parOn]: par === ofHole ? anything : par } }
   },
   'rate a tee': (player, pick) => {
-    const tee = pick(teesOf(player).tees)?.tee
+    const { tee, isCombo } = pick(teesOf(player).tees) ?? {}
     if (!tee) return
     const field = pick(['colorHex', ...ratings])
     const value = field === 'colorHex' ? pick(['#112233', '#445566']) : pick([71.4, 72, 120, null])
-    type(player, { table: 'tees', rowId: tee.id, field }, value, tee[field])
+    const cell = { table: 'tees', rowId: tee.id, field, value }
+    const rated = type(player, cell, tee[field], tee.id, field === 'colorHex' ? 'colour' : field)
+    // A combination shows the colours of its tees.
+    return isCombo && field === 'colorHex' ? [] : rated
   },
   'combine tees': (player, pick) => {
     const { tees } = teesOf(player)
     const combos = tees.filter(({ isCombo }) => isCombo)
     const other = pick(combos.length > 0 ? [null, null, ...tees] : tees)
     if (other) {
-      const cell = { table: 'tees', rowId: other.tee.id, field: 'isCombo' }
-      return type(player, cell, !other.isCombo, other.tee.isCombo)
+      const { id, isCombo } = other.tee
+      const cell = { table: 'tees', rowId: id, field: 'isCombo', value: !other.isCombo }
+      return type(player, cell, isCombo, id)
     }
     const combo = pick(combos)
     const from = pick(tees.filter(({ isCombo, isAdded }) => !isCombo && !isAdded))
-    const row = pick(combo?.cells.slice(0, 9) ?? [])?.row
-    if (!from || !row) return
-    const cell = { table: 'hole_tees', rowId: row.id, field: 'playsFromTeeId' }
-    type(player, cell, pick([from.tee.id, from.tee.id, null]), row.playsFromTeeId)
+    const { hole, row } = pick(combo?.cells.slice(0, 9) ?? []) ?? {}
+    if (!combo || !from || !hole || !row) return
+    const value = pick([from.tee.id, from.tee.id, null])
+    const cell = { table: 'hole_tees', rowId: row.id, field: 'playsFromTeeId', value }
+    type(player, cell, row.playsFromTeeId, combo.tee.id)
+    return { key: combo.tee.id, facts: { [`from on ${hole.number}`]: value && from.name } }
   },
 }

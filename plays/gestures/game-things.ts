@@ -10,7 +10,7 @@ import { newId } from '../../ui/studio/look/ground-setting-edits'
 import type { Gesture } from '../gesture'
 import type { Player } from '../player'
 import { takeFromGame } from './game'
-import { freePlace, square } from './plants'
+import { freePlace, placed, square } from './plants'
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
@@ -49,7 +49,7 @@ export const gameThingGestures: Record<string, Gesture> = {
     const from = inGame(player, at)
     const mesh = meshesByStyle(type).flatMap(({ meshes }) => meshes)[pick([0, 1])]?.mesh
     const to = inGame(player, [at[0] + pick([6, -9]), at[1] + 4])
-    takeFromGame(
+    return takeFromGame(
       player.studio,
       pick([
         { kind: 'houseModel', ...name, mesh: mesh ?? '' },
@@ -64,34 +64,35 @@ export const gameThingGestures: Record<string, Gesture> = {
     const mesh = meshesByStyle('house').flatMap(({ meshes }) => meshes)[0]?.mesh
     if (!at) return
     const footprint = square([at[0] + 200, at[1] + 80], 9).map(corner => inGame(player, corner))
-    takeFromGame(player.studio, { kind: 'building', op: 'add', key: newId(), mesh, footprint })
+    return takeFromGame(player.studio, {
+      kind: 'building',
+      op: 'add',
+      key: newId(),
+      mesh,
+      footprint,
+    })
   },
   'place an object in the game': (player, pick) => {
-    const [key, at] = [pick([undefined, ...placedOf(player)]), freePlace(player, pick)]
+    const [known, at] = [pick([undefined, ...placedOf(player)]), freePlace(player, pick)]
     if (!at) return
-    const stands = {
-      worldLocation: inGame(player, at),
-      yawDeg: pick([30, 95]),
-      scale: pick([1, 1.5]),
-    }
-    const edit = { kind: 'placement', key: key ?? newId() }
-    if (!key)
-      return takeFromGame(player.studio, { ...edit, ...stands, op: 'add', objectType: 'bench' })
-    takeFromGame(
+    const [key, yawDeg, scale] = [known ?? newId(), pick([30, 95]), pick([1, 1.5])]
+    const edit = { kind: 'placement', key }
+    if (known && pick([false, true]))
+      return takeFromGame(player.studio, { ...edit, op: 'remove' }, { key, isGone: true })
+    const stands = { worldLocation: inGame(player, at), yawDeg, scale }
+    return takeFromGame(
       player.studio,
-      pick([
-        { ...edit, ...stands, op: 'move' },
-        { ...edit, op: 'remove' },
-      ]),
+      { ...edit, ...stands, ...(known ? { op: 'move' } : { op: 'add', objectType: 'bench' }) },
+      { key, points: placed(player, [at]), facts: { yaw: `${yawDeg}`, scale: `${scale}` } },
     )
   },
-  'set the bunkers in the game': ({ studio }, pick) =>
-    takeFromGame(studio, {
-      kind: 'groundSetting',
-      ...pick([
-        { key: 'bunkers.style', value: 'revetted' },
-        { key: 'bunkers.lipCm', value: 12 },
-        { key: 'bunkers.extraDepthM', value: 0.3 },
-      ]),
-    }),
+  'set the bunkers in the game': ({ studio }, pick) => {
+    const [key, value] = pick([
+      ['bunkers.style', 'revetted'],
+      ['bunkers.lipCm', 12],
+      ['bunkers.extraDepthM', 0.3],
+    ])
+    const outcome = { key: 'the ground', facts: { [key]: value } }
+    return takeFromGame(studio, { kind: 'groundSetting', key, value }, outcome)
+  },
 }

@@ -8,14 +8,15 @@ import { gameAreas } from '../../ui/play/live/game-areas'
 import { takeGameEdits } from '../../ui/play/live/game-edits-poller'
 import { editedCourse } from '../../ui/play/live/live-course'
 import type { CourseMapEditor } from '../../ui/studio/map/course-map-editor'
-import type { Gesture } from '../gesture'
-import { holesIn } from '../holes'
+import { anything, type Done, type Gesture } from '../gesture'
 import { plantsOf } from '../plants'
 import type { Studio } from '../studio'
+import { elementsOf, outcomeOf } from './holes'
 import { lookFields } from './look'
-import { freePlace, somewhere, square } from './plants'
+import { freePlace, placed, somewhere, square } from './plants'
 
-export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>) {
+/** Answers with the outcome once the draft has the edit. */
+export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>, outcome?: Done): Done {
   const { doc, shapes, trees, rocks, areas } = studio.course()
   const map = studio.map()
   const course = {
@@ -38,17 +39,14 @@ export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>) {
     outerCanvasSizeMeters: outerCanvasSize,
   }
   const run = [{ ...edit, seq: Date.now() } as GameEdit]
-  if (open) {
-    takeGameEdits(
-      studio.courseId,
-      run,
-      open,
-      { projection },
-      groundKeeper(),
-      gameAreas(studio.courseId),
-    )
-  }
+  const ownAreas = gameAreas(studio.courseId)
+  const dropped =
+    open && takeGameEdits(studio.courseId, run, open, { projection }, groundKeeper(), ownAreas)
+  return dropped?.length === 0 ? outcome : []
 }
+
+/** The map may have been lined up since the game has loaded it. */
+const reachM = 6
 
 export const gameGestures: Record<string, Gesture> = {
   'plant in the game': (player, pick) => {
@@ -57,7 +55,12 @@ export const gameGestures: Record<string, Gesture> = {
     if (!at) return
     const worldLocation = canvasToGame(at, studio.course().doc.frame.canvasSize)
     const tree = pick([{}, { species: 'Tree_Red_Oak', heightM: 9 }])
-    takeFromGame(studio, { kind: 'add', category: 'Trees', worldLocation, ...tree })
+    const { species: look, heightM: height } = { species: anything, heightM: anything, ...tree }
+    return takeFromGame(
+      studio,
+      { kind: 'add', category: 'Trees', worldLocation, ...tree },
+      { kind: 'tree', points: placed(player, [at]), reachM, facts: { look, height } },
+    )
   },
   'move a plant in the game': (player, pick) => {
     const { studio } = player
@@ -77,37 +80,56 @@ export const gameGestures: Record<string, Gesture> = {
     const fromWorldLocation = canvasToGame([one.x, one.y], canvasSize)
     const worldLocation = canvasToGame(to, canvasSize)
     const known = pick([{ sourceId: one.id }, {}])
-    const edit = pick([
-      { kind: 'move', worldLocation, fromWorldLocation },
-      { kind: 'remove', worldLocation: fromWorldLocation },
-    ])
-    takeFromGame(studio, { ...edit, ...known, category: one.category })
+    const isMove = pick([true, false])
+    const edit = isMove
+      ? { kind: 'move', worldLocation, fromWorldLocation }
+      : { kind: 'remove', worldLocation: fromWorldLocation }
+    const outcome = isMove ? { points: placed(player, [to]), reachM } : { isGone: true as const }
+    return takeFromGame(
+      studio,
+      { ...edit, ...known, category: one.category },
+      { key: one.id, ...outcome },
+    )
   },
   'fill an area in the game': ({ studio }, pick) => {
     const area = pick([null, ...plantsOf(studio).areas])
-    if (area && pick([true, false]))
-      return takeFromGame(studio, { kind: 'treeAreaRemove', areaId: area.id })
+    if (area && pick([true, false])) {
+      const outlines = area.polygons.map((_, outline) => `${area.id} ${outline}`)
+      return takeFromGame(
+        studio,
+        { kind: 'treeAreaRemove', areaId: area.id },
+        outlines.map(key => ({ key, isGone: true })),
+      )
+    }
     const outline = square(somewhere(pick), pick([11.3, 20.3]))
     const drawn = !area || pick([true, false]) ? { polygons: [[outline]] } : {}
     const name = area ? { areaId: area.id } : { ref: `area ${Date.now()}` }
     const mix = pick(['', 'mix:Tree_Red_Oak=1'])
-    takeFromGame(studio, { kind: 'treeArea', ...name, ...drawn, spacingM: pick([5, 7]), mix })
+    return takeFromGame(studio, {
+      kind: 'treeArea',
+      ...name,
+      ...drawn,
+      spacingM: pick([5, 7]),
+      mix,
+    })
   },
-  'move a marker in the game': ({ studio }, pick) => {
-    const elements = holesIn(studio).holes.flatMap(({ elements }) => elements)
-    const one = pick(elements.filter(({ key }) => !key.startsWith('new:')))
+  'move a marker in the game': (player, pick) => {
+    const { studio } = player
+    const one = pick(elementsOf(player).filter(({ key }) => !key.startsWith('new:')))
     // The game goes by the stored numbers until the course is stored with new ones.
     if (!one || studio.drafted().some(draftedHoleOrder)) return
     const [x, y] = plantsOf(studio).places.toCanvas(one.lon, one.lat)
-    takeFromGame(studio, {
-      kind: 'moveElement',
-      elementKey: one.key,
-      canvasX: x + 9,
-      canvasY: y - pick([4, 9]),
-    })
+    const [canvasX, canvasY] = [x + 9, y - pick([4, 9])]
+    return takeFromGame(
+      studio,
+      { kind: 'moveElement', elementKey: one.key, canvasX, canvasY },
+      outcomeOf(player, one, { points: placed(player, [[canvasX, canvasY]]) }),
+    )
   },
   'change the look in the game': ({ studio }, pick) => {
     const field = pick(lookFields)
-    takeFromGame(studio, { kind: 'courseLook', field, value: pick(lookChoicesFor(field)) })
+    const value = pick(lookChoicesFor(field))
+    const outcome = { key: 'the look', facts: { [field]: value } }
+    return takeFromGame(studio, { kind: 'courseLook', field, value }, outcome)
   },
 }

@@ -1,5 +1,10 @@
 /** What a player sets on the ground, on waters, and on where the map lies. */
+import {
+  findGroundSetting,
+  groundSettingColumns,
+} from '../../course/catalogs/surfaces/ground-settings'
 import type { LayerChange } from '../../course/draft/changes/draft-change'
+import { groundSettingsOf } from '../../course/draft/shapes/ground-settings-of'
 import { setGroundSetting } from '../../course/draft/shapes/set-ground-setting'
 import { groundLayerPieces } from '../../ui/studio/look/ground-layers-panel'
 import {
@@ -12,8 +17,9 @@ import {
 } from '../../ui/studio/look/ground-setting-edits'
 import { edgeAtNode, nodeWidths, selectedWater } from '../../ui/studio/look/water-body'
 import { layerChangesIn } from '../../ui/studio/map/drafted-course'
-import type { Gesture } from '../gesture'
+import { anything, type Gesture } from '../gesture'
 import { footprintsBeside, frameAtFirst } from '../played-course'
+import { keyOf } from '../shown-shapes'
 import { pickShape } from './shapes'
 
 const bunkerSettings = [
@@ -26,14 +32,18 @@ const bunkerSettings = [
 ] as const
 const settings = [...bunkerSettings, ['paths.widthM', 2], ['desert.plantCoverPct', 3]] as const
 
+const columnOf = (key: string) => groundSettingColumns.get(key)!.column
+
 export const groundGestures: Record<string, Gesture> = {
   'set the ground': ({ studio, editor }, pick) => {
     const { sources } = editor.shapes()
     const [key, value] = pick(settings)
-    const edits = pick([true, true, false])
+    const isSet = pick([true, true, false])
+    const edits = isSet
       ? setGroundSetting(sources, key, value, newId)
       : clearForCourse(sources, key, [])
     studio.mapEdits().apply(edits)
+    return { key: 'the ground', facts: { [key]: isSet ? value : undefined } }
   },
   'set a bunker': (player, pick) => {
     const { shapes, sources } = player.editor.shapes()
@@ -41,10 +51,17 @@ export const groundGestures: Record<string, Gesture> = {
     const list = one && shapes.sources.get(one.shape.id)?.pointsId
     if (!list) return
     const [key, value] = pick(bunkerSettings)
-    const edits = pick([true, true, false])
+    const isSet = pick([true, true, false])
+    const edits = isSet
       ? setForShapes(sources, key, value, [list])
       : clearForShapes(sources, [key], [list])
     player.studio.mapEdits().apply(edits)
+    const ofCourse = findGroundSetting(groundSettingsOf(sources), key)?.value
+    const look = {
+      ...effectiveLooks(sources).get(list),
+      [columnOf(key)]: isSet ? value : ofCourse,
+    }
+    return { key: list, facts: { look } }
   },
   /** The lip of the new style takes the place of one that was set. */
   'give bunkers a style': (player, pick) => {
@@ -87,6 +104,9 @@ export const groundGestures: Record<string, Gesture> = {
     )
     const { id: unitId, value } = line.unit
     player.studio.mapEdits().apply([{ op: 'unit', unitId, value: { ...value, widthsM } }])
+    // Without a width of its own, a node has the mapped one.
+    const wide = widthsM.map((width, index) => [`width at node ${index}`, width ?? anything])
+    return { key: keyOf(shapes, one.shape), facts: Object.fromEntries(wide) }
   },
   'change a water': (player, pick) => {
     const { shapes, sources } = player.editor.shapes()
@@ -102,7 +122,12 @@ export const groundGestures: Record<string, Gesture> = {
       ['kind', 'lake'],
     ])
     const change = { op: 'water', waterId: water.id, field, value, from: water[field] ?? null }
-    if (change.from !== value) player.studio.mapEdits().applyLayer([change as LayerChange])
+    if (change.from === value) return
+    player.studio.mapEdits().applyLayer([change as LayerChange])
+    return {
+      key: keyOf(shapes, one!.shape),
+      facts: field === 'hazardType' ? { [field]: value } : {},
+    }
   },
   'change a shore': (player, pick) => {
     const { shapes, sources } = player.editor.shapes()
@@ -116,7 +141,12 @@ export const groundGestures: Record<string, Gesture> = {
     const edge = pick(['reeds', 'rocks', 'sand', null])
     const from = edgeAtNode(water, at, side ?? 0) ?? null
     const change = { op: 'waterStretch', waterId: water.id, at, side, edge, from } as const
-    if (!edge || edge !== from) player.studio.mapEdits().applyLayer([change])
+    if (edge && edge === from) return
+    player.studio.mapEdits().applyLayer([change])
+    const node = one!.shape.points.indexOf(at)
+    const sides = side === undefined ? [0, 1] : [side]
+    const met = sides.map(one => [`shore ${2 * node + one}`, edge ?? anything])
+    return { key: keyOf(shapes, one!.shape), facts: Object.fromEntries(met) }
   },
   'line up the map': ({ studio }, pick) => {
     const { x, y } = pick([

@@ -1,17 +1,17 @@
 import { nextHittingSpotLabel } from '../../ui/studio/holes/hitting-spots'
 import { nextPinDay, pinDayOptions, pinPositionOptions } from '../../ui/studio/holes/pin-choices'
 import { moveEntry } from '../../ui/studio/holes/row-drag'
-import type { Gesture, PickOne } from '../gesture'
-import { holesIn, layoutEditorOf } from '../holes'
+import type { Gesture, Outcome, PickOne } from '../gesture'
+import { holesIn, layoutEditorOf, markersIn } from '../holes'
 import type { Player } from '../player'
 
 /** After a submit, all of it waits until the course is read. */
 const onceRead =
   (act: Gesture): Gesture =>
   (player, pick) =>
-    !player.studio.isAwaited() && act(player, pick)
+    player.studio.isAwaited() ? undefined : act(player, pick)
 
-const elementsOf = ({ studio }: Player) =>
+export const elementsOf = ({ studio }: Player) =>
   holesIn(studio).holes.flatMap(({ holeNumber, elements }) =>
     elements.map(element => ({ ...element, holeNumber })),
   )
@@ -33,19 +33,37 @@ const place = (kind: 'teeBox' | 'pin' | 'aimPoint' | 'dropZone') =>
     const free = (layout.tees ?? []).filter(name => ofKind.every(({ label }) => label !== name))
     const label = kind !== 'teeBox' ? null : isPractice ? nextHittingSpotLabel(ofKind) : pick(free)
     if (label === undefined) return
+    const at = beside(layout.center, pick)
+    const day = kind === 'pin' &&
+      !isPractice && { pinDay: nextPinDay(ofKind), pinPosition: pick(pinPositionOptions).value }
     layoutEditorOf(studio).add({
       kind,
       label,
       holeNumber: order[numbers.indexOf(hole.holeNumber)]!,
-      at: beside(layout.center, pick),
-      ...(kind === 'pin' &&
-        !isPractice && {
-          pinDay: nextPinDay(ofKind),
-          pinPosition: pick(pinPositionOptions).value,
-        }),
+      at,
+      ...day,
       keepsKey: kind === 'pin' && isPractice,
     })
+    const { toCanvas, nameOf, wasRemoved } = markersIn(studio)
+    if (wasRemoved(label)) return []
+    return {
+      kind: `${kind} on hole ${hole.holeNumber}`,
+      points: [toCanvas(at)],
+      facts: { name: nameOf(label), ...day },
+    }
   })
+
+type Marker = ReturnType<typeof elementsOf>[number]
+
+/** Nothing shows of the boxes of a tee that was taken off the card. */
+export function outcomeOf(
+  { studio }: Player,
+  marker: Marker,
+  outcome: Outcome,
+): readonly Outcome[] {
+  const { keyOf, wasRemoved } = markersIn(studio)
+  return wasRemoved(marker.label) ? [] : [{ key: keyOf(marker), ...outcome }]
+}
 
 export const holeGestures: Record<string, Gesture> = {
   'place a tee': place('teeBox'),
@@ -54,7 +72,10 @@ export const holeGestures: Record<string, Gesture> = {
   'place a drop zone': place('dropZone'),
   'move a marker': onceRead((player, pick) => {
     const one = pick(elementsOf(player))
-    if (one) layoutEditorOf(player.studio).move(one.key, beside(one, pick))
+    if (!one) return
+    const to = beside(one, pick)
+    layoutEditorOf(player.studio).move(one.key, to)
+    return outcomeOf(player, one, { points: [markersIn(player.studio).toCanvas(to)] })
   }),
   'remove a marker': onceRead((player, pick) => {
     const all = elementsOf(player)
@@ -65,20 +86,21 @@ export const holeGestures: Record<string, Gesture> = {
       one.key,
       playedFrom.map(({ key }) => key),
     )
+    return outcomeOf(player, one, { isGone: true })
   }),
   'change a pin': onceRead((player, pick) => {
     const all = elementsOf(player)
     const pin = pick(all.filter(({ kind }) => kind === 'pin'))
     if (!pin || player.studio.course().layout.isPracticeFacility) return
-    const { retag } = layoutEditorOf(player.studio)
     const position = pick(pinPositionOptions.filter(({ value }) => value !== pin.pinPosition))!
-    if (pick([true, false])) return retag(pin.key, { pinPosition: position.value })
     // Of two with one day, the page warns that only one may be kept.
     const others = all.filter(one => one.kind === 'pin' && one.holeNumber === pin.holeNumber)
     const day = pick(
       pinDayOptions.filter(({ value }) => others.every(({ pinDay }) => pinDay !== value)),
     )
-    if (day) retag(pin.key, { pinDay: day.value })
+    const facts = pick([{ pinPosition: position.value }, { pinDay: day?.value ?? pin.pinDay }])
+    layoutEditorOf(player.studio).retag(pin.key, facts)
+    return outcomeOf(player, pin, { facts })
   }),
   'play to a pin': onceRead((player, pick) => {
     const all = elementsOf(player)
@@ -86,7 +108,10 @@ export const holeGestures: Record<string, Gesture> = {
     const pin = pick([null, ...all.filter(({ kind }) => kind === 'pin')])
     if (!spot || !player.studio.course().layout.isPracticeFacility) return
     const target = pin?.key ?? null
-    if ((spot.target ?? null) !== target) layoutEditorOf(player.studio).retag(spot.key, { target })
+    if ((spot.target ?? null) === target) return
+    layoutEditorOf(player.studio).retag(spot.key, { target })
+    const to = pin && markersIn(player.studio).toCanvas(pin).map(Math.round)
+    return outcomeOf(player, spot, { facts: { to } })
   }),
   'order the holes': onceRead(({ studio }, pick) => {
     const { order } = holesIn(studio)

@@ -5,7 +5,7 @@ import type { LayoutFeature } from '../../course/layout/records'
 import type { Gesture } from '../gesture'
 import { hasNodes, ofShape } from './shapes'
 
-const isHouse = ({ surface }: LayoutFeature) => surface === 'houses'
+const isHouse = (shape: LayoutFeature) => shape.surface === 'houses' && hasNodes(shape)
 
 export const houseGestures: Record<string, Gesture> = {
   'change a house': ofShape(isHouse, ({ id, houseType = 'house', houseMesh = '' }, pick) => {
@@ -20,20 +20,17 @@ export const houseGestures: Record<string, Gesture> = {
     ])
     return { type: 'UPDATE_FEATURES', featureIds: [id], updates }
   }),
-  'build its roof': ofShape(
-    shape => isHouse(shape) && hasNodes(shape),
-    ({ id, osmTags }, pick) => {
-      const edit = pick([
-        { shape: 'gabled' },
-        { shape: 'hipped' },
-        { shape: 'flat' },
-        { shape: 'skillion' },
-        { heightM: 7.5 },
-        { pitchDeg: 40 },
-        { directionDeg: 90 },
-      ] as const)
-      const updates = { osmTags: applyRoofEdit(osmTags, edit), roofFaces: undefined }
-      return { type: 'UPDATE_FEATURES', featureIds: [id], updates }
-    },
-  ),
+  'build its roof': ofShape(isHouse, ({ id, osmTags }, pick) => {
+    const edit = pick([
+      { shape: 'gabled' },
+      { shape: 'hipped' },
+      { shape: 'flat' },
+      { shape: 'skillion' },
+      { heightM: 7.5 },
+      { pitchDeg: 40 },
+      { directionDeg: 90 },
+    ] as const)
+    const updates = { osmTags: applyRoofEdit(osmTags, edit), roofFaces: undefined }
+    return { type: 'UPDATE_FEATURES', featureIds: [id], updates }
+  }),
 }

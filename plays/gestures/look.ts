@@ -1,5 +1,5 @@
 import { lookChoicesFor } from '../../course/catalogs/look/course-look'
-import type { Gesture } from '../gesture'
+import type { Gesture, Outcome } from '../gesture'
 import type { Player } from '../player'
 
 export const lookFields = [
@@ -14,11 +14,9 @@ export const lookFields = [
 ] as const
 
 /** An empty choice takes a value away. */
-function choose({ studio }: Player, fields: Readonly<Record<string, string>>) {
-  studio.mapEdits().setLook(fields)
-  const shown = studio.look()
-  const lost = Object.keys(fields).find(field => (shown[field] ?? '') !== fields[field])
-  if (lost) throw new Error(`Chosen, and not shown: ${lost}`)
+function choose({ studio }: Player, facts: Readonly<Record<string, string>>): Outcome {
+  studio.mapEdits().setLook(facts)
+  return { key: 'the look', facts }
 }
 
 export const lookGestures: Record<string, Gesture> = {
@@ -26,7 +24,7 @@ export const lookGestures: Record<string, Gesture> = {
     const field = pick(lookFields)
     // Also right after a submit, when the page still knows the old one.
     const was = player.studio.course().doc.look.shown[field]
-    choose(player, { [field]: pick([was, ...lookChoicesFor(field)]) ?? '' })
+    return choose(player, { [field]: pick([was, ...lookChoicesFor(field)]) ?? '' })
   },
   'change the trees': (player, pick) =>
     choose(player, {

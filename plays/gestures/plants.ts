@@ -1,10 +1,16 @@
 /** What a player does with trees, rocks and tree areas. They stand close to each other, so that edits meet. */
 import { emptyDraft } from '../../course/draft/content/draft-content'
+import { rockKey } from '../../course/draft/plants/rock-edits'
 import type { Point, Ring } from '../../course/geometry/point'
-import type { Gesture, PickOne } from '../gesture'
+import { isLaidWood } from '../../ui/studio/trees/planting/plant-edits'
+import { mixText } from '../../ui/studio/trees/species/mix-entries'
+import { parseTreeAreaShapeId } from '../../ui/studio/trees/stored/drawn-tree-areas'
+import { anything, type Gesture, type Outcome, type PickOne } from '../gesture'
 import { plantStepOf, plantsOf } from '../plants'
+import { frameAtFirst } from '../played-course'
 import type { Player } from '../player'
-import { distance } from '../shown'
+import { distance, type Thing } from '../shown'
+import { placeOnFirst } from '../shown-shapes'
 
 const places = Array.from(
   { length: 48 },
@@ -34,11 +40,24 @@ export function freePlace({ studio, isB, treesAtFirst }: Player, pick: PickOne):
   return pick(own.filter(at => taken.every(other => distance(at, other) > 0.5)))
 }
 
-/** Of one plant, or of all round it. */
+type Step = ReturnType<typeof plantStepOf>
+type Plant = ReturnType<Step['state']>['plants'][number]
+type Area = ReturnType<Step['state']>['areas'][number]
+
+/** On the canvas that things are shown on. */
+export const placed = ({ studio }: Player, points: readonly Point[]) =>
+  points.map(placeOnFirst(studio.frame(), frameAtFirst(studio.courseId)))
+
+const thingOf = (plant: Plant) => ({
+  key: plant.kind === 'tree' ? plant.id : rockKey(plant.rock),
+  kind: plant.kind,
+})
+
+/** Of one plant, or of all round it. Answers with what becomes of each. */
 const ofPlants =
-  (act: (step: ReturnType<typeof plantStepOf>, pick: PickOne) => unknown): Gesture =>
-  ({ studio }, pick) => {
-    const step = plantStepOf(studio)
+  (act: (step: Step, pick: PickOne, player: Player) => (plant: Plant) => Outcome | []): Gesture =>
+  (player, pick) => {
+    const step = plantStepOf(player.studio)
     const { trees, rocks } = step.state()
     const single = trees.flatMap(({ ids, x, y }) =>
       ids.flatMap((id, index) => (id.startsWith('area:') ? [] : [{ x: x[index]!, y: y[index]! }])),
@@ -48,23 +67,35 @@ const ofPlants =
     const reach = pick([0.2, 0.2, 12])
     const [minX, maxX, minY, maxY] = [one.x - reach, one.x + reach, one.y - reach, one.y + reach]
     step.selectIn({ kind: 'box', minX, maxX, minY, maxY }, 'add')
-    if (step.state().plants.length > 0) act(step, pick)
+    const { plants } = step.state()
+    // Logs that were laid with the course stay as they are.
+    if (plants.length > 0 && !plants.some(isLaidWood))
+      return plants.flatMap(act(step, pick, player))
   }
 
 /** Of one outline of an area. */
 const ofArea =
   (
     act: (
-      step: ReturnType<typeof plantStepOf>,
-      shape: ReturnType<ReturnType<typeof plantStepOf>['state']>['areaShapes'][number],
+      step: Step,
+      shape: ReturnType<Step['state']>['areaShapes'][number],
       pick: PickOne,
-    ) => unknown,
+      player: Player,
+    ) => ReturnType<Gesture>,
   ): Gesture =>
-  ({ studio }, pick) => {
-    const step = plantStepOf(studio)
+  (player, pick) => {
+    const step = plantStepOf(player.studio)
     const shape = pick(step.state().areaShapes)
-    if (shape) act(step, shape, pick)
+    return shape && act(step, shape, pick, player)
   }
+
+/** An area has a thing for each of its outlines. */
+const keyOf = (shapeId: string) => {
+  const { areaId, polygon } = parseTreeAreaShapeId(shapeId)
+  return `${areaId} ${polygon}`
+}
+const ofOutlines = ({ id, polygons }: Area, facts: Thing['facts']) =>
+  polygons.map((_, polygon): Outcome => ({ key: `${id} ${polygon}`, facts }))
 
 const oaks = [{ species: 'Tree_Red_Oak', weight: 1 }]
 const pines = [{ species: 'Tree_Loblolly_Pine', weight: 1 }]
@@ -72,15 +103,18 @@ const pines = [{ species: 'Tree_Loblolly_Pine', weight: 1 }]
 export const plantGestures: Record<string, Gesture> = {
   plant: (player, pick) => {
     const step = plantStepOf(player.studio)
-    step.set({
-      species: pick([null, 'Tree_Red_Oak']),
-      heightM: pick([null, 12]),
-      rockM: pick([null, 2]),
-    })
+    const [species, heightM] = [pick([null, 'Tree_Red_Oak']), pick([null, 12])]
+    const rockM = pick([null, 2])
+    step.set({ species, heightM, rockM })
     const at = freePlace(player, pick)
-    if (at) step.tap(...at, 1, pick(['tree', 'tree', 'rock']))
+    const kind = pick(['tree', 'tree', 'rock'])
+    if (!at) return
+    step.tap(...at, 1, kind)
+    const ofTree = { ...(species && { look: species }), ...(heightM && { height: heightM }) }
+    const facts = kind === 'tree' ? ofTree : rockM ? { diameterM: rockM } : {}
+    return { kind, points: placed(player, [at]), facts }
   },
-  'move plants': ofPlants((step, pick) => {
+  'move plants': ofPlants((step, pick, player) => {
     const [plant] = step.state().plants
     const [east, south] = pick([
       [7, 0],
@@ -89,41 +123,90 @@ export const plantGestures: Record<string, Gesture> = {
       [1, 1],
     ])
     step.drag(plant!.x + east, plant!.y + south, plant!)
+    return plant => ({
+      ...thingOf(plant),
+      points: placed(player, [[plant.x + east, plant.y + south]]),
+      // Where another stands, it takes the next place to its east.
+      reachM: 2,
+    })
   }),
-  'resize plants': ofPlants((step, pick) => step.resize(pick([3, 8]))),
+  'resize plants': ofPlants((step, pick) => {
+    const size = pick([3, 8])
+    step.resize(size)
+    return plant => ({
+      ...thingOf(plant),
+      facts:
+        plant.kind === 'tree'
+          ? // The course picks species that grow so high.
+            { height: size, crown: anything, look: plant.own ? plant.species : anything }
+          : { diameterM: size, heightM: anything },
+    })
+  }),
   // No course's look gives these: a species that a tree seems to have already would be set, and not show.
-  'change the species': ofPlants((step, pick) =>
-    step.retype(pick(['Tree_Dead_Pine', 'Tree_European_Aspen', null])),
-  ),
-  'copy plants': ofPlants(step => step.duplicate()),
-  'remove plants': ofPlants(step => step.remove()),
+  'change the species': ofPlants((step, pick) => {
+    const species = pick(['Tree_Dead_Pine', 'Tree_European_Aspen', null])
+    step.retype(species)
+    return plant =>
+      plant.kind === 'tree' ? { ...thingOf(plant), facts: { look: species ?? anything } } : []
+  }),
+  'copy plants': ofPlants((step, _, player) => {
+    const { length } = step.state().plants
+    const shown = player.shown()
+    step.duplicate()
+    return plant => {
+      const { key, kind } = thingOf(plant)
+      const { points, facts } = shown.find(thing => thing.key === key)!
+      // Of several, nobody could tell which is whose: they lie to the east, behind copies that are there already.
+      const found = plant.kind === 'tree' && {
+        crown: anything,
+        ...(!plant.own && { look: anything }),
+        ...(!plant.heightM && { height: anything }),
+      }
+      return length > 1 ? [] : { kind, points, reachM: 40, facts: { ...facts, ...found } }
+    }
+  }),
+  'remove plants': ofPlants(step => {
+    step.remove()
+    return plant => ({ ...thingOf(plant), isGone: true })
+  }),
 
-  'fill an area': ({ studio }, pick) => {
-    const step = plantStepOf(studio)
-    step.set({ spacingM: pick([5, 7]), areaMix: pick([null, oaks]) })
+  'fill an area': (player, pick) => {
+    const step = plantStepOf(player.studio)
+    const [spacingM, areaMix] = [pick([5, 7]), pick([null, oaks])]
+    step.set({ spacingM, areaMix })
     const [x, y] = somewhere(pick)
     // No tree stands on its edge: nobody could tell on which side.
-    step.editAreas([], [], [square([x + 3.3, y + 2.3], pick([15, 25]))])
+    const outline = square([x + 3.3, y + 2.3], pick([15, 25]))
+    step.editAreas([], [], [outline])
+    const facts = { spacing: spacingM, mix: areaMix }
+    return { kind: 'tree area', points: placed(player, outline), facts }
   },
-  'split an area': ofArea((step, { id, points }) => {
+  'split an area': ofArea((step, { id, points }, _, player) => {
     const [a, b, c, d] = points as [Point, Point, Point, Point]
     if (points.length !== 4) return
     const middle = (p: Point, q: Point): Point => [(p[0] + q[0]) / 2, (p[1] + q[1]) / 2]
     const [top, bottom] = [middle(a, b), middle(c, d)]
-    step.editAreas(
-      [],
-      [id],
-      [
-        [a, top, bottom, d],
-        [top, b, c, bottom],
-      ],
-    )
+    const halves = [
+      [a, top, bottom, d],
+      [top, b, c, bottom],
+    ]
+    step.editAreas([], [id], halves)
+    return [
+      { key: keyOf(id), isGone: true },
+      ...halves.map(half => ({ kind: 'tree area', points: placed(player, half) })),
+    ]
   }),
-  'merge areas': ofArea((step, shape, pick) => {
+  'merge areas': ofArea((step, shape, pick, player) => {
     const other = pick(step.state().areaShapes.filter(one => one !== shape))
-    if (other) step.editAreas([], [shape.id, other.id], [square(shape.points[0]!, 30)])
+    if (!other) return
+    const outline = square(shape.points[0]!, 30)
+    step.editAreas([], [shape.id, other.id], [outline])
+    return [
+      ...[shape, other].map(({ id }) => ({ key: keyOf(id), isGone: true as const })),
+      { kind: 'tree area', points: placed(player, outline) },
+    ]
   }),
-  'reshape an area': ofArea((step, shape, pick) => {
+  'reshape an area': ofArea((step, shape, pick, player) => {
     const [east, south] = pick([
       [4, 0],
       [-3, 5],
@@ -133,18 +216,33 @@ export const plantGestures: Record<string, Gesture> = {
       ([x, y], index): Point => (index < count ? [x + east, y + south] : [x, y]),
     )
     step.editAreas([{ ...shape, points }], [])
+    return { key: keyOf(shape.id), points: placed(player, points) }
   }),
-  'copy an area': ofArea((step, { points }) =>
-    step.editAreas([], [], [points.map(([x, y]): Point => [x + 4, y + 2])]),
-  ),
-  'delete an area': ofArea((step, { id }) => step.editAreas([], [id])),
+  'copy an area': ofArea((step, { points }, _, player) => {
+    const copy = points.map(([x, y]): Point => [x + 4, y + 2])
+    step.editAreas([], [], [copy])
+    return { kind: 'tree area', points: placed(player, copy) }
+  }),
+  'delete an area': ofArea((step, { id }) => {
+    step.editAreas([], [id])
+    return { key: keyOf(id), isGone: true }
+  }),
   'change an area': ofArea((step, shape, pick) => {
-    const area = step.state().areas.find(({ id }) => shape.id.includes(id))
+    const { areas, mix: ofCourse } = step.state()
+    const area = areas.find(({ id }) => shape.id.includes(id))
     const change = pick([{ spacingM: 4 }, { spacingM: 9 }, { mix: null }, { mix: pines }])
-    if (area) step.changeArea(area, change as { spacingM?: number })
+    if (!area) return
+    step.changeArea(area, change as { spacingM?: number })
+    if ('spacingM' in change) return ofOutlines(area, { spacing: change.spacingM })
+    // Trees that the course has anyway are no choice.
+    const isPine = mixText(ofCourse) === mixText(pines)
+    return ofOutlines(area, { mix: isPine ? anything : change.mix })
   }),
   'name an area': ofArea((step, { id }, pick) => {
-    const has = step.state().areas.find(area => id.includes(area.id))?.title ?? ''
-    step.renameArea(id, pick(['Copse', 'Grove', ''].filter(title => title !== has))!)
+    const area = step.state().areas.find(area => id.includes(area.id))
+    const title = pick(['Copse', 'Grove', ''].filter(title => title !== (area?.title ?? '')))!
+    if (!area) return
+    step.renameArea(id, title)
+    return ofOutlines(area, { title })
   }),
 }

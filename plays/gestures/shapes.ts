@@ -20,6 +20,7 @@ import { copyBlockReason } from '../../ui/studio/map/map-step-edits'
 import type { Gesture, PickOne } from '../gesture'
 import type { Player } from '../player'
 import { distance } from '../shown'
+import { keyOf } from '../shown-shapes'
 
 const mapSteps = guideSteps.filter(({ id }) =>
   ['golf', 'landcover', 'houses', 'roads'].includes(id),
@@ -331,6 +332,8 @@ export const shapeGestures: Record<string, Gesture> = {
     const one = pickShape(player, pick, anyShape)
     const { shapes, sources } = player.editor.shapes()
     const name = pick(['Old oak', 'Église 7', 'A', ''])
-    if (one) player.studio.mapEdits().apply(renameEdits(shapes, sources, one.shape.id, name, newId))
+    if (!one) return
+    player.studio.mapEdits().apply(renameEdits(shapes, sources, one.shape.id, name, newId))
+    return { key: keyOf(shapes, one.shape), facts: { name } }
   },
 }
