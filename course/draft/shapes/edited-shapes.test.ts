@@ -10,7 +10,8 @@ import { setRingBoundary, setRingWater } from '../../sources/document/shape-prov
 import { emptyGolf } from '../../sources/golf/golf-stage'
 import type { OsmCtx, OsmGolf } from '../../sources/map/map-context'
 import type { TraceInput } from '../../sources/trace/trace-input'
-import { editsToDraftChanges, grownShapeMessage } from './edited-shapes'
+import { grownShapeMessage } from './derived-shapes'
+import { editsToDraftChanges } from './edited-shapes'
 
 const input: TraceInput = {
   center: [8.9, 49.1],

@@ -7,11 +7,15 @@ import {
 } from '../../catalogs/surfaces/ground-settings'
 import type { PreparedSources } from '../../sources/document/document'
 
+/** With the ids of their units. */
+export const groundSettingUnits = rememberedOf((units: PreparedSources['units']) =>
+  units.flatMap(({ id, slot, value }) =>
+    slot === 'groundSettings' && isGroundSetting(value) ? [{ id, value }] : [],
+  ),
+)
+
 const settingsAmong = rememberedOf((units: PreparedSources['units']) =>
-  units
-    .filter(unit => unit.slot === 'groundSettings')
-    .map(unit => unit.value)
-    .filter(isGroundSetting),
+  groundSettingUnits(units).map(({ value }) => value),
 )
 
 export const groundSettingsOf = ({ units }: PreparedSources): readonly GroundSetting[] =>

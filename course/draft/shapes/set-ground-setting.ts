@@ -1,6 +1,6 @@
 import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
-import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
 import type { PreparedSources, SourceEdit } from '../../sources/document/document'
+import { groundSettingUnits } from './ground-settings-of'
 
 /**
  * The change that gives a ground setting its value, for the whole course or for the shape with this
@@ -13,20 +13,15 @@ export function setGroundSetting(
   newId: () => string,
   shape?: string | null,
 ): SourceEdit[] {
-  const found = units.filter(
-    unit =>
-      unit.slot === 'groundSettings' &&
-      isGroundSetting(unit.value) &&
-      unit.value.key === key &&
-      (unit.value.shape || null) === (shape || null),
+  const found = groundSettingUnits(units).filter(
+    ({ value: known }) => known.key === key && (known.shape || null) === (shape || null),
   )
   if (value === undefined) return found.map(({ id }) => ({ op: 'remove', unitId: id }))
   // Two windows may have set it at the same time: the later one holds.
   const unit = found.at(-1)
   const setting: GroundSetting = { key, value, ...(shape && { shape }) }
   if (unit) {
-    const isSet = (unit.value as GroundSetting).value === value
-    return isSet ? [] : [{ op: 'unit', unitId: unit.id, value: setting }]
+    return unit.value.value === value ? [] : [{ op: 'unit', unitId: unit.id, value: setting }]
   }
   return [{ op: 'add', unitId: newId(), slot: 'groundSettings', value: setting, pointLists: [] }]
 }

@@ -1,35 +1,58 @@
 /** A stream is cut where it runs through mapped water. Its pieces are edited one by one, and stored as one line. */
-import type { Line } from '../../geometry/point'
+import { byId } from '../../basics/by-id'
 import type { LineStretch } from '../../layout/lines/line-stretch'
 import { mergeStreamPieces, StreamPieceError } from '../../layout/lines/merge-stream-pieces'
 import { carryNodeValues } from '../../layout/lines/node-widths'
-import type { FeatureSource, LayoutFeature } from '../../layout/records'
-import type { CurveRecord, PointList } from '../../sources/document/document'
-import { featureGeometry } from './feature-geometry'
+import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
+import type { ShapeGesture, ShapeOutcome, TouchedShape } from './shape-gesture'
+import { outlineChanges, removal } from './stored-shapes'
 
-export const pieceMessage =
+const pieceMessage =
   'That is one stretch of a stream cut where it runs through mapped water: taking it off alone would join the stretches either side across the water. Delete its nodes, or every stretch of the stream.'
 
-/** The piece as it was edited, with the nodes of the stream that it has. */
-export function editedPiece(
-  before: LayoutFeature,
-  after: LayoutFeature,
-  pieceNodes: NonNullable<FeatureSource['pieceNodes']>,
-): LineStretch {
-  const { points, curve } = featureGeometry(after)
-  const nodes = carryNodeValues(before.points, points, pieceNodes) ?? points.map(() => null)
-  return { points, nodes, curve }
+export function streamPieceChanges(
+  touched: readonly TouchedShape[],
+  gesture: ShapeGesture,
+): ShapeOutcome[] {
+  const pieces = touched.filter(({ source }) => source.piece)
+  return [...new Set(pieces.map(({ source }) => source.pointsId))].flatMap(pointsId =>
+    streamChanges(
+      pieces.filter(({ source }) => source.pointsId === pointsId),
+      gesture,
+    ),
+  )
 }
 
-/** The stream with its edited pieces, or why they don't fit into it. */
-export function wholeStream(
-  { points, curve }: PointList,
-  pieces: readonly LineStretch[],
-): { outline: { points: Line; curve?: CurveRecord } } | { refusal: string } {
+/** `touched` are pieces of the same stream. */
+function streamChanges(touched: readonly TouchedShape[], gesture: ShapeGesture): ShapeOutcome[] {
+  const { source } = touched[0]!
+  const stream = byId(gesture.sources.pointLists).get(source.pointsId!)
+  if (touched.some(({ after }) => !after)) {
+    return hasPieceLeft(source.pointsId, gesture)
+      ? [{ op: 'refuse', reason: pieceMessage }]
+      : removal(source, gesture)
+  }
+  const edited = touched.flatMap(editedPiece)
+  if (!stream || edited.length === 0) return []
   try {
-    return { outline: mergeStreamPieces(points, curve, pieces) }
+    const outline = mergeStreamPieces(stream.points, stream.curve, edited)
+    return outlineChanges(source, outline, gesture)
   } catch (error) {
     if (!(error instanceof StreamPieceError)) throw error
-    return { refusal: error.message }
+    return [{ op: 'refuse', reason: error.message }]
   }
+}
+
+/** The penalty areas along the stream, and stretches without a node of its own, go with it. */
+const hasPieceLeft = (pointsId: string | null, { layout, shapes }: ShapeGesture) =>
+  [...layout.sources].some(
+    ([id, source]) => source.editable && source.pointsId === pointsId && shapes.has(id),
+  )
+
+/** With the nodes of the stream that it has. */
+function editedPiece({ source, before, after }: TouchedShape): LineStretch[] {
+  if (!after || sameFeatureGeometry(before, after)) return []
+  const { points, curve } = featureGeometry(after)
+  const nodes = carryNodeValues(before.points, points, source.pieceNodes!)
+  return [{ points, nodes: nodes ?? points.map(() => null), curve }]
 }

@@ -1,11 +1,8 @@
 /** Picks from the edits made on the map those that the step may make. */
 import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
-import {
-  editsToDraftChanges,
-  type ShapeChanges,
-  type ShapeEditing,
-} from '../../../course/draft/shapes/edited-shapes'
+import { editsToDraftChanges, type ShapeChanges } from '../../../course/draft/shapes/edited-shapes'
 import { sameFeatureGeometry } from '../../../course/draft/shapes/feature-geometry'
+import type { ShapeEditing } from '../../../course/draft/shapes/shape-gesture'
 import { buildStepGroups } from '../../../course/draft/steps/step-groups'
 import { type GuideStep, stepLayerKinds } from '../../../course/draft/steps/studio-steps'
 import type { Ring } from '../../../course/geometry/point'
