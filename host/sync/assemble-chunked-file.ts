@@ -1,5 +1,6 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { makeFolder } from '../files/make-folder'
 import type { ManifestChunk, ManifestFile } from './content-manifest'
 import {
   type ChunkFetch,
@@ -22,7 +23,7 @@ const batchBytes = 8 * 1024 * 1024
  * file being replaced may be a source itself: it is renamed over only after the last read.
  */
 export async function assembleChunkedFile(run: SyncRun, file: ManifestFile, target: string) {
-  await mkdir(run.scratchDir, { recursive: true })
+  await makeFolder(run.scratchDir)
   const missing = await findMissingChunks(run, file)
   const arrivals = new Arrivals(missing)
   const onChunk = (sha256: string) => arrivals.resolve(sha256)

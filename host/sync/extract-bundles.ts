@@ -1,5 +1,6 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { makeFolder } from '../files/make-folder'
 import type { BundleInfo, ContentManifest, ManifestFile } from './content-manifest'
 import { fetchBlob } from './download/fetch-blob'
 import { nextThread } from './download/transfer-threads'
@@ -25,7 +26,7 @@ export async function extractBundles(run: SyncRun, plan: SyncPlan, manifest: Con
       const [sha256, files] = bundle
       const info = infos.get(sha256)
       if (signal.aborted || !info || !isWorthFetching(info, files)) return
-      await mkdir(run.scratchDir, { recursive: true })
+      await makeFolder(run.scratchDir)
       const path = join(run.scratchDir, `bundle-${sha256}`)
       run.emitProgress('downloading', { message: `Downloading ${files.length} small files` })
       await fetchBlob(run, {

@@ -1,8 +1,9 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { InstallState } from '../../bridge/types/sync'
 import { isPlainObject } from '../../course/catalogs/json-value'
 import { writeFileAtomically } from '../files/atomic-write'
+import { makeFolder } from '../files/make-folder'
 import { readJson } from '../files/read-json'
 import type { ContentManifest } from './content-manifest'
 
@@ -42,8 +43,7 @@ export function writeInstalledManifest(installDir: string, manifest: ContentMani
 
 export async function writeStoppedManifest(installDir: string, manifest: ContentManifest) {
   const folder = join(installDir, scratchFolderName)
-  // With the usual rights, not a private one: whoever shares the game may go on with its download.
-  await mkdir(folder, { recursive: true })
+  await makeFolder(folder)
   await writeJsonAtomically(join(folder, stoppedManifestName), manifest)
 }
 

@@ -1,10 +1,11 @@
-import { lstat, mkdir, readdir, rm, rmdir } from 'node:fs/promises'
+import { lstat, readdir, realpath, rm, rmdir } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
+import { makeFolder } from '../files/make-folder'
 import type { SyncPlan } from './plan-sync'
 import type { SyncRun } from './sync-run'
 
 /**
- * Makes a target's folder and answers the target. A path may have been a file in the earlier
+ * Makes a target's folder and answers where to write. A path may have been a file in the earlier
  * version and be a folder in this one, or the other way round; what is stale gives way, while
  * anything of the player's stays and fails the run.
  */
@@ -17,12 +18,13 @@ export async function makeWay(run: SyncRun, plan: SyncPlan, path: string): Promi
     await removal
   }
   // Nothing can be in the way in a folder that this run has made.
-  if (await makeFolder(run, dirname(target))) return target
+  if (await makeFolderOnce(run, dirname(target))) return target
   const found = await lstat(target).catch(() => undefined)
   if (found?.isDirectory() && !(await removeEmptyFolders(target))) {
     throw new Error(`Couldn't write ${target}: a folder of that name holds other files`)
   }
-  return target
+  // Players move large files to other disks, and leave links to them.
+  return found?.isSymbolicLink() ? realpath(target).catch(() => target) : target
 }
 
 async function removeStale(run: SyncRun, plan: SyncPlan, path: string) {
@@ -35,11 +37,9 @@ async function removeStale(run: SyncRun, plan: SyncPlan, path: string) {
   await rm(target, { force: true })
 }
 
-/** Makes a folder once a run; answers whether it was missing. */
-function makeFolder(run: SyncRun, folder: string): Promise<boolean> {
-  const known = run.folders.get(folder)
-  if (known) return known
-  const made = mkdir(folder, { recursive: true }).then(first => first !== undefined)
+/** Answers whether it was missing before this run. */
+function makeFolderOnce(run: SyncRun, folder: string): Promise<boolean> {
+  const made = run.folders.get(folder) ?? makeFolder(folder)
   run.folders.set(folder, made)
   return made
 }

@@ -1,4 +1,4 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SyncResult } from '../../bridge/types/sync'
 import { isLoginRefused, isUnanswered } from '../error-message'
@@ -130,7 +130,7 @@ async function finish(run: SyncRun, plan: SyncPlan, manifest: ContentManifest) {
 /** Sets content aside that another path needs, before anything is overwritten. */
 async function copyMovedContent(run: SyncRun, plan: SyncPlan) {
   if (plan.movedContent.size === 0) return
-  await mkdir(run.scratchDir, { recursive: true })
+  await makeFolder(run.scratchDir)
   for (const [sha256, path] of plan.movedContent) {
     if (run.signal.aborted) return
     const copy = join(run.scratchDir, `moved-${sha256}`)
@@ -144,8 +144,8 @@ async function copyMovedContent(run: SyncRun, plan: SyncPlan) {
 async function assembleChunkedFiles(run: SyncRun, plan: SyncPlan) {
   for (const file of plan.toAssemble) {
     if (run.signal.aborted) return
-    const target = await makeWay(run, plan, file.path)
     await plan.keepPlayersFiles([file])
+    const target = await makeWay(run, plan, file.path)
     await plan.record.announce([[file.path, file.sha256]])
     try {
       await assembleChunkedFile(run, file, target)

@@ -1,6 +1,6 @@
 import { chmod, lstat, mkdir, readFile, rename, stat, symlink, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { readBuildConfig } from '../../bridge/build-config'
 import type { RequestAnswer, RequestArgs, RequestName } from '../../bridge/operations'
 import { createHandlers } from '../handlers'
@@ -100,19 +100,30 @@ test.each<{ game: string; arrange(game: string, data: string): Promise<string | 
   },
 )
 
-test.skipIf(process.platform === 'win32')(
-  'whoever shares a game may go on with a download that somebody else has stopped',
-  async () => {
+describe.skipIf(process.platform === 'win32')('a game that', () => {
+  test('lies where others may write is theirs to update, and to go on with where a download stopped', async () => {
     const bench = await syncBench()
-    const before = process.umask(0o002)
+    await chmod(bench.folder, 0o777)
     const stop = new AbortController()
     bench.feed.faults.spoil = () => void stop.abort()
     vi.spyOn(console, 'warn').mockImplementation(() => {})
-    await bench.feed.publish({ version: '1', content: { 'a.pak': noise(1, 1000) } })
+    await bench.feed.publish({ version: '1', content: { 'Paks/a.pak': noise(1, 1000) } })
     expect(await bench.sync(stop.signal)).toMatchObject({ cancelled: true })
-    process.umask(before)
-    for (const folder of [bench.installDir, join(bench.installDir, '.qzchunks')]) {
-      expect((await stat(folder)).mode & 0o777).toBe(0o775)
+    for (const folder of ['', '.qzchunks', 'Paks']) {
+      expect((await stat(join(bench.installDir, folder))).mode & 0o777).toBe(0o777)
     }
-  },
-)
+  })
+
+  test('has a file on another disk finds its new version there', async () => {
+    const bench = await syncBench()
+    await bench.feed.publish({ version: '1', content: { 'a.pak': 'old' } })
+    await bench.sync()
+    const [file, moved] = [join(bench.installDir, 'a.pak'), join(bench.folder, 'moved.pak')]
+    await rename(file, moved)
+    await symlink(moved, file)
+    await bench.feed.publish({ version: '2', content: { 'a.pak': 'new' } })
+    await bench.sync()
+    expect(await readFile(moved, 'utf8')).toBe('new')
+    expect((await lstat(file)).isSymbolicLink()).toBe(true)
+  })
+})

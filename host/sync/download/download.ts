@@ -1,5 +1,6 @@
-import { mkdir, rm } from 'node:fs/promises'
+import { access, constants, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { makeFolder } from '../../files/make-folder'
 import { movePatiently } from '../../files/move-patiently'
 import { httpRequest } from '../../network/http-request'
 import type { ManifestChunk } from '../content-manifest'
@@ -31,7 +32,10 @@ export type Download = {
 export async function downloadVerified(download: Download) {
   const { url, target, sha256, size, unfinished, signal, onLength } = download
   const temporary = temporaryName(join(dirname(target), basename(unfinished)))
-  await movePatiently(unfinished, temporary).catch(() => {})
+  // Whoever shares the game may have begun it, and be the only one who may write to it.
+  await access(unfinished, constants.W_OK)
+    .then(() => movePatiently(unfinished, temporary))
+    .catch(() => {})
   try {
     const details = { url, path: temporary, sha256, size }
     const answer = await nextThread().run('download', details, { signal, onLength })
@@ -49,7 +53,7 @@ export async function downloadVerified(download: Download) {
 /** Keeps an unfinished download for the next try, where its disk allows it. */
 export async function setAside(temporary: string, unfinished: string) {
   try {
-    await mkdir(dirname(unfinished), { recursive: true })
+    await makeFolder(dirname(unfinished))
     await movePatiently(temporary, unfinished)
   } catch {
     await rm(temporary, { force: true }).catch(() => {})
