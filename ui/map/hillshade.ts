@@ -1,7 +1,8 @@
 import { type QueryClient, queryOptions, useQuery } from '@tanstack/react-query'
 import type { CanvasHeightmap } from '../../course/sources/terrain/canvas-heightmap'
 import { readRawHeightmap } from '../../course/sources/terrain/heightmap16'
-import { untilRead } from '../frame/until-read'
+import { isUnreachable } from '../frame/failure-text'
+import { createValueStore } from '../frame/value-store'
 import type { ServedCanvas } from './frame-fit'
 import { loadCanvasHeightmap } from './load-heightmap'
 import { runInSlices } from './run-in-slices'
@@ -17,8 +18,12 @@ const light = {
 const exaggeration = 2.5
 const largestSide = 1024
 
-/** A canvas's ground as a picture of its slopes in the sun, as an address; null if that fails. */
-export async function renderHillshade(record: ServedCanvas): Promise<string | null> {
+/** What a map says beside its hillshade: that it is being made, or why it can't be. */
+export const hillshadeHint = createValueStore<string | null>(null)
+
+/** A canvas's ground as a picture of its slopes in the sun, as an address. */
+export async function renderHillshade(record: ServedCanvas): Promise<string> {
+  hillshadeHint.set('shading…')
   try {
     const { buffer, ...frame } = await loadCanvasHeightmap(record, undefined, largestSide)
     const heightmap = readRawHeightmap(buffer, frame)
@@ -26,14 +31,15 @@ export async function renderHillshade(record: ServedCanvas): Promise<string | nu
     const canvas = document.createElement('canvas')
     canvas.width = side
     canvas.height = side
-    const context = canvas.getContext('2d')
-    if (!context) return null
+    const context = canvas.getContext('2d')!
     const picture = context.createImageData(side, side)
     await runInSlices(shadeRows(heightmap, side, picture.data))
     context.putImageData(picture, 0, 0)
+    hillshadeHint.set(null)
     return canvas.toDataURL('image/png')
-  } catch {
-    return null
+  } catch (error) {
+    hillshadeHint.set(isUnreachable(error) ? 'no connection' : 'ground unreadable')
+    throw error
   }
 }
 
@@ -81,19 +87,14 @@ export const canvasHillshadeQuery = (record: ServedCanvas | null | undefined) =>
   queryOptions({
     queryKey: ['canvas-hillshade', record ? hillshadeKeyOf(record) : null],
     queryFn: () => renderHillshade(record!),
-    // One that could not be made is tried again by the next map that shows it.
-    staleTime: ({ state }) => (state.data ? Number.POSITIVE_INFINITY : 0),
+    staleTime: Number.POSITIVE_INFINITY,
     gcTime: 600_000,
-    refetchInterval: untilRead,
     meta: { quiet: true },
   })
 
-export function useCanvasHillshade(record: ServedCanvas | null | undefined, enabled: boolean) {
-  const isWanted = enabled && !!record
-  const { data, isFetched } = useQuery({ ...canvasHillshadeQuery(record), enabled: isWanted })
-  const loading = isWanted && !isFetched
-  return { url: (!loading && data) || null, loading, ready: !loading }
-}
+/** Null while it is made, or where it can't be. */
+export const useCanvasHillshade = (record: ServedCanvas | null | undefined, enabled: boolean) =>
+  useQuery({ ...canvasHillshadeQuery(record), enabled: enabled && !!record }).data ?? null
 
 const scheme = 'hillshade:'
 

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { openAt, testAccount } from '../frame/test-app'
 import { useCourseCanvasAssets } from './course-canvas-assets'
 import { frameFit } from './frame-fit'
-import { pictureAddress } from './hillshade'
+import { hillshadeHint, pictureAddress } from './hillshade'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -48,5 +48,6 @@ test('a map opens without its hillshade, and the ground is read once that is sho
   await page.shows('hillshade:')
   expect(groundReads()).toBe(0)
   expect(await pictureAddress(page.text().trim())).toBeNull()
+  expect(hillshadeHint.get()).toBe('ground unreadable')
   expect(groundReads()).toBe(1)
 })

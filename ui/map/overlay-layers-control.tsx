@@ -15,21 +15,18 @@ type OverlayLayersControlProps = {
   state: readonly OverlayLayerState[]
   onChange: (state: OverlayLayerState[]) => void
   hillshadeUrl: string | null
-  hillshadeLoading?: boolean
   tiled?: TiledProviders
 }
 
 /** The panel of the pictures that a course's canvas has. */
 export function OverlayLayersControl(props: OverlayLayersControlProps) {
-  const { canvas, state, onChange, hillshadeUrl, hillshadeLoading = false, tiled = {} } = props
+  const { canvas, state, onChange, hillshadeUrl, tiled = {} } = props
   if (!canvas) return null
   // The hillshade may still be in the making.
   const isListed = ({ id }: OverlayLayerState) =>
     id === 'osm' || id === 'hillshade' || overlaySourceOf(canvas, id, hillshadeUrl, tiled) !== null
   const shown = state.filter(isListed).toReversed()
   const hasPictures = tiled.google || tiled.bing || Object.values(canvas.satellite).some(Boolean)
-
-  const hillshadeHint = noHillshadeHint(canvas) || (hillshadeLoading && 'shading…')
 
   const move = (index: number, direction: 'up' | 'down') => {
     const [layer, other] = [shown[index], shown[direction === 'up' ? index - 1 : index + 1]]
@@ -42,7 +39,7 @@ export function OverlayLayersControl(props: OverlayLayersControlProps) {
       rows={shown.map(({ id, visible, opacity }) => ({
         id,
         label: labelOf(id, tiled),
-        hint: id === 'hillshade' ? hillshadeHint : undefined,
+        hint: id === 'hillshade' && noHillshadeHint(canvas),
         visible,
         opacity,
       }))}

@@ -1,5 +1,7 @@
 import { type ReactNode, useId, useState } from 'react'
+import { useStoreValue } from '../frame/value-store'
 import { Checkbox } from '../kit/checkbox'
+import { hillshadeHint } from './hillshade'
 import styles from './overlay-layers-panel.module.css'
 import { SidebarFoldButton } from './studio-sidebar'
 
@@ -73,6 +75,7 @@ export function OverlayLayersPanel(props: OverlayLayersPanelProps) {
                 </div>
               )}
               <div className={styles.name}>
+                {row.id === 'hillshade' && row.visible && !row.hint && <HillshadeHint />}
                 <span title={row.title ?? row.label}>{row.label}</span>
                 {(row.hint || row.badge) && (
                   <small>
@@ -117,6 +120,8 @@ export function OverlayLayersPanel(props: OverlayLayersPanelProps) {
     </section>
   )
 }
+
+const HillshadeHint = () => <small role="status">{useStoreValue(hillshadeHint)}</small>
 
 function OrderButton(props: {
   label: string

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { Frame } from '../../course/geometry/frame'
 import type { LayoutDocument } from '../../course/layout/records'
@@ -7,7 +8,7 @@ import { buildConfig } from '../frame/build-config'
 import type { CourseCanvasAssets } from '../map/canvas-assets'
 import { canvasAssetsWithImagery, hillshadeSourceOf } from '../map/course-canvas-assets'
 import { type CourseImagery, useCourseImagery } from '../map/course-imagery'
-import { useCanvasHillshade } from '../map/hillshade'
+import { hillshadeAddress } from '../map/hillshade'
 import { lonLatToMercator, sceneScale, sceneUnitsPerMetre } from '../map/map-scene'
 import { tilesCovering, worldTilePath } from '../map/map-tiles'
 import styles from './layout-picture-page.module.css'
@@ -22,17 +23,18 @@ export default function MapEditorPage() {
   // Only the host reads the packs of stored pictures.
   const isDesktop = getBridge() !== null
   const { data: stored } = useCourseImagery(isDesktop ? courseId : null)
-  const source = useMemo(() => frame && hillshadeSourceOf(frame, canvas), [frame, canvas])
-  const hillshade = useCanvasHillshade(source, true)
+  const client = useQueryClient()
   const assets = useMemo(() => {
-    if (!frame || !hillshade.ready || (isDesktop && !stored)) return null
+    if (!frame || (isDesktop && !stored)) return null
     const made = canvasAssetsWithImagery(
       frame,
       canvas,
       stored ?? worldImageryAround(frame, canvas?.outerSizeMeters),
     )
-    return { ...made, files: { ...made.files, hillshade: hillshade.url } }
-  }, [frame, canvas, hillshade.ready, hillshade.url, isDesktop, stored])
+    const source = hillshadeSourceOf(frame, canvas)
+    const hillshade = source && hillshadeAddress(source, client)
+    return { ...made, files: { ...made.files, hillshade } }
+  }, [frame, canvas, client, isDesktop, stored])
   if (!layout || !assets) return <output className={styles.status}>{status}</output>
   return (
     <div className={styles.page}>

@@ -37,7 +37,7 @@ export default function MapPicturePage() {
           <OverlayImages
             canvas={canvas}
             state={layers}
-            hillshadeUrl={hillshade.url}
+            hillshadeUrl={hillshade}
             toScene={toScene}
             unitsPerMetre={sceneUnitsPerMetre(canvas.fit.origin.lat)}
           />
@@ -51,7 +51,7 @@ export default function MapPicturePage() {
           )}
         </>
       ),
-    [canvas, layers, hillshade.url, course, drawn],
+    [canvas, layers, hillshade, course, drawn],
   )
   if (!frame) return <output className={styles.status}>{status}</output>
   const [lon, lat] = frame.center
@@ -78,8 +78,7 @@ export default function MapPicturePage() {
             canvas={canvas}
             state={layers}
             onChange={setLayers}
-            hillshadeUrl={hillshade.url}
-            hillshadeLoading={hillshade.loading}
+            hillshadeUrl={hillshade}
           />
         </StudioSidebar>
       </div>

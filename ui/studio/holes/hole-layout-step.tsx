@@ -94,7 +94,7 @@ function HoleLayoutView(props: ViewProps) {
         built={built}
         place={place}
         pictures={pictures}
-        hillshadeUrl={hillshade.url}
+        hillshadeUrl={hillshade}
         view={view}
         onView={setView}
       />
@@ -109,8 +109,7 @@ function HoleLayoutView(props: ViewProps) {
           canvas={layout.canvas}
           state={pictures.layers}
           onChange={pictures.setLayers}
-          hillshadeUrl={hillshade.url}
-          hillshadeLoading={hillshade.loading}
+          hillshadeUrl={hillshade}
           tiled={pictures.tiled}
         />
       </StudioSidebar>
