@@ -61,7 +61,7 @@ export function pruneSelection(
   return isLostNode ? { type: 'feature', featureId } : selection
 }
 
-/** The shapes that move when these are moved whole. */
+/** The shapes that go along when these are moved whole, or deleted. */
 export const withCompanions = (
   { companions }: Pick<SplineEditorState, 'companions'>,
   ids: readonly string[],

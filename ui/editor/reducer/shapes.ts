@@ -16,6 +16,7 @@ import {
   removeShapes,
   selectionOf,
   shapeById,
+  withCompanions,
   withoutShapes,
   withShapes,
 } from './reducer-parts'
@@ -65,7 +66,7 @@ export const shapeReducers = {
     return changeShapes(state, [...byId.keys()], shape => ({ ...shape, ...byId.get(shape.id) }))
   },
   DELETE_FEATURE(state, { featureId }) {
-    const gone = new Set([featureId])
+    const gone = new Set(withCompanions(state, [featureId]))
     return {
       ...state,
       ...removeShapes(state, gone),
@@ -74,7 +75,7 @@ export const shapeReducers = {
   },
   DELETE_FEATURES: (state, { featureIds }) => ({
     ...state,
-    ...removeShapes(state, new Set(featureIds)),
+    ...removeShapes(state, new Set(withCompanions(state, featureIds))),
     selection: noSelection,
   }),
   MERGE_FEATURES(state, { featureIds, mergedFeatures }) {

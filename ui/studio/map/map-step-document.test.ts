@@ -7,7 +7,7 @@ import { mapStepDocument } from './map-step-document'
 //  ┌─fringe─┐   ┌────shared────┐
 //  │ green  │   │ left   right │
 //  └────────┘   └──────────────┘
-test('a green that is moved whole takes the fringe round it along', () => {
+test('a green that is moved whole, or deleted, takes the fringe round it along', () => {
   const features = [
     shape('fringe', { surface: 'fringe', points: square(20) }),
     shape('shared', { surface: 'fringe', points: square(40, [100, 0]) }),
@@ -38,4 +38,7 @@ test('a green that is moved whole takes the fringe round it along', () => {
   const node = { featureId: 'green', pointIndex: 0 }
   expect(fringesAfter({ type: 'MOVE_POINT', ...node, newPosition: [0, 0] })).toEqual([9, 100])
   expect(fringesAfter({ type: 'MOVE_FEATURE', featureId: 'left', ...by })).toEqual([9, 100])
+
+  editor.do({ type: 'DELETE_FEATURES', featureIds: ['green', 'left'] })
+  expect(editor.state.features.map(({ id }) => id)).toEqual(['shared', 'right'])
 })
