@@ -4,6 +4,7 @@ import { newSplineId } from '../../course/layout/provisional-ids'
 import type { LayoutFeature, RenderType } from '../../course/layout/records'
 import { catmullRomToBezier, straightControls } from './bezier/bezier-controls'
 import { surfaceColour } from './canvas/surface-colours'
+import { isStraightSurface } from './canvas/surface-kinds'
 import type { DrawingSettings } from './drawing-settings'
 import type { FeatureUpdates } from './editor-state'
 import { nextShapeName, ShapeNames } from './next-shape-name'
@@ -23,6 +24,7 @@ export function newShape(input: NewShape): LayoutFeature {
   const { surface, renderType, points, layerId, settings, features } = input
   const { tension, shapeFields } = settings
   const isPoint = renderType === 'point'
+  const isCurve = !isPoint && !isStraightSurface(surface)
   return {
     id: newSplineId(),
     name: nextShapeName(surface, new ShapeNames(features)),
@@ -31,8 +33,8 @@ export function newShape(input: NewShape): LayoutFeature {
     points: isPoint ? points.slice(0, 1) : [...points],
     visible: true,
     layerId,
-    curveEnabled: !isPoint,
-    ...(!isPoint && {
+    curveEnabled: isCurve,
+    ...(isCurve && {
       curveMode: 'bezier',
       bezierControls: seededControls(points, renderType === 'polygon', settings),
     }),

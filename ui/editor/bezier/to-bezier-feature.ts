@@ -1,4 +1,5 @@
 import type { LayoutFeature } from '../../../course/layout/records'
+import { isStraightSurface } from '../canvas/surface-kinds'
 import { perRecord } from '../per-record'
 import { catmullRomToBezier, isClosed, straightControls } from './bezier-controls'
 
@@ -7,8 +8,8 @@ import { catmullRomToBezier, isClosed, straightControls } from './bezier-control
  * result: whoever compares two documents would otherwise find every shape changed.
  */
 export const toBezierFeature = perRecord((shape: LayoutFeature): LayoutFeature => {
-  const { points, curveEnabled, curveMode, bezierControls, curveTension = 0.5 } = shape
-  if (!isClosed(shape) || points.length < 3) return shape
+  const { surface, points, curveEnabled, curveMode, bezierControls, curveTension = 0.5 } = shape
+  if (!isClosed(shape) || points.length < 3 || isStraightSurface(surface)) return shape
   const isBezier = curveMode === 'bezier' || curveMode === 'arc'
   if (curveEnabled && isBezier && bezierControls?.length) {
     return curveMode === 'bezier' ? shape : { ...shape, curveMode: 'bezier' }

@@ -1,4 +1,5 @@
 /** How shapes of a surface are drawn, as far as the surface alone decides it. */
+import { isFenceSurface } from '../../../course/catalogs/surfaces/surface-classes'
 import type { RenderType } from '../../../course/layout/records'
 
 const outlineSurfaces = new Set(['trees', 'out_of_bounds', 'hazard', 'course_area'])
@@ -11,6 +12,9 @@ export const isOutlineSurface = (surface: string) => outlineSurfaces.has(surface
 export const isPointSurface = (surface: string) => pointSurfaces.has(surface)
 /** Never drawn as anything but a line. */
 export const isLineSurface = (surface: string) => lineSurfaces.has(surface)
+/** Walls and car parks run straight from node to node. */
+export const isStraightSurface = (surface: string) =>
+  isFenceSurface(surface) || ['houses', 'parking_tier', 'parking_ramp'].includes(surface)
 export const isLineByDefaultSurface = (surface: string) => lineByDefaultSurfaces.has(surface)
 
 export function defaultRenderType(surface: string): RenderType {

@@ -3,7 +3,12 @@ import type { RenderType } from '../../../course/layout/records'
 import { Button } from '../../kit/button'
 import { HelpHeading } from '../../map/help-popover'
 import { SidebarFoldButton } from '../../map/studio-sidebar'
-import { isLineSurface, isOutlineSurface, isPointSurface } from '../canvas/surface-kinds'
+import {
+  isLineSurface,
+  isOutlineSurface,
+  isPointSurface,
+  isStraightSurface,
+} from '../canvas/surface-kinds'
 import { CompactSelect } from '../compact-select'
 import { leastPoints, newestPoint } from '../draw-shapes'
 import { currentDrawKind, effectiveRenderType } from '../drawing-settings'
@@ -92,7 +97,7 @@ export function DrawingPanel() {
           )}
         </div>
       )}
-      {type !== 'point' && !isOutlineSurface(surface) && (
+      {type !== 'point' && !isOutlineSurface(surface) && !isStraightSurface(surface) && (
         <div className={styles.section}>
           <HelpHeading text="Edges (New Shapes)" topic="edgeStyle" />
           <ChoiceButtons

@@ -1,6 +1,7 @@
 import { HelpHeading } from '../../map/help-popover'
 import { isClosed } from '../bezier/bezier-controls'
 import { nodeTypeAt, nodeTypeRows } from '../bezier/node-types'
+import { isStraightSurface } from '../canvas/surface-kinds'
 import { useEditorScreen } from '../editor-screen'
 import { useEditorState, useSplineEditor } from '../editor-store'
 import { seededControls } from '../new-shape'
@@ -39,7 +40,7 @@ export function NodeSection({ selected: { shapes } }: Selected) {
 /** Puts all handles of the shapes anew. */
 export function EdgesSection({ selected: { shapes, updateEach } }: Selected) {
   const { drawing } = useEditorScreen()
-  if (shapes.every(shape => shape.renderType === 'point')) return null
+  if (shapes.every(one => one.renderType === 'point' || isStraightSurface(one.surface))) return null
   const reseed = (edgeStyle: 'curved' | 'straight') =>
     updateEach(shape => ({
       curveEnabled: true,

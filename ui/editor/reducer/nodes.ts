@@ -1,6 +1,7 @@
 import { moveHandle, moveNode, retractHandle, setNodeType } from '../bezier/edit-nodes'
 import { insertNode } from '../bezier/insert-node'
 import { removeNode } from '../bezier/remove-node'
+import { isStraightSurface } from '../canvas/surface-kinds'
 import {
   changeShapes,
   noSelection,
@@ -73,7 +74,7 @@ export const nodeReducers = {
   },
   SET_NODE_TYPE(state, { featureId, pointIndex, nodeType }) {
     const shape = shapeById(state, featureId)
-    if (!shape?.points[pointIndex]) return state
+    if (!shape?.points[pointIndex] || isStraightSurface(shape.surface)) return state
     const { controls, nodeTypes } = setNodeType(shape, pointIndex, nodeType)
     return changeShapes(state, [featureId], () => ({
       ...shape,
