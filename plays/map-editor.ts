@@ -1,6 +1,7 @@
 /** The map editor on one of the studio's steps, without its window. */
 
 import { islandMessage } from '../course/draft/shapes/edited-shapes'
+import { streamEndMessage } from '../course/draft/shapes/stream-pieces'
 import { buildStepGroups } from '../course/draft/steps/step-groups'
 import { guideSteps, stepById } from '../course/draft/steps/studio-steps'
 import type { LayoutFeature } from '../course/layout/records'
@@ -84,7 +85,8 @@ export function createMapEditor(studio: Studio) {
       units = new Set(unitsToSelect(told, layout, unitOfShape))
       const isTaken = studio.mapEdits().apply(changes)
       // Until a submit is read, the page has no names for what was drawn before it.
-      if (isTaken && refusal && refusal !== islandMessage) throw new Error(`Refused: ${refusal}`)
+      const isFair = refusal === islandMessage || refusal === streamEndMessage
+      if (isTaken && refusal && !isFair) throw new Error(`Refused: ${refusal}`)
       const edits = withCourseIds(told, layout, drawnUnits)
       if (isTaken && !refusal) {
         expectOnMap(edits, layout, shapes().shapes, unitOfShape, studio.base().doc)

@@ -10,7 +10,7 @@ import {
 import { sameFeatureGeometry } from './feature-geometry'
 import { addShapeChanges } from './new-shapes'
 import { setGroundSetting } from './set-ground-setting'
-import type { ShapeGesture, ShapeOutcome, TouchedShape } from './shape-gesture'
+import { refuse, type ShapeGesture, type ShapeOutcome, type TouchedShape } from './shape-gesture'
 
 export const grownShapeMessage =
   "That shape is grown from the course's golf until its ground is stored, which the course does as it first opens. Once stored it's a shape of its own to reshape or delete: reopen the course in a little while."
@@ -25,7 +25,7 @@ export function derivedShapeChanges(
   return [...new Set(kinds)].flatMap(kind =>
     kind === 'boundary' || kind === 'parkingTiers'
       ? storeDerivedShapes(kind, gesture)
-      : { op: 'refuse', reason: grownShapeMessage },
+      : refuse(grownShapeMessage),
   )
 }
 

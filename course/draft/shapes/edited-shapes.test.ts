@@ -12,6 +12,7 @@ import type { OsmCtx, OsmGolf } from '../../sources/map/map-context'
 import type { TraceInput } from '../../sources/trace/trace-input'
 import { grownShapeMessage } from './derived-shapes'
 import { editsToDraftChanges } from './edited-shapes'
+import { streamEndMessage } from './stream-pieces'
 
 const input: TraceInput = {
   center: [8.9, 49.1],
@@ -167,6 +168,10 @@ test('a stream cut by a lake is edited as a whole', () => {
   expect(map.refused).toHaveLength(1)
   expect(map.surfaces()).toContain('hazard')
   const [first, ...others] = map.find('river').points
+  const atLake = others.at(-1)!
+  const longer = [first!, ...others.slice(0, -1), [atLake[0] + 9, atLake[1]] as Point]
+  expect(map.set('river', { points: longer })).toEqual([])
+  expect(map.refused[1]).toBe(streamEndMessage)
   const [edit, widths] = map.set('river', { points: [[first![0], 90], ...others] })
   expect(edit).toMatchObject({
     op: 'points',
@@ -255,6 +260,15 @@ test('a copy is of the same kind, and the name stays with the first one', () => 
   expect(copied('path')).toMatchObject({ pathType: 'gravel' })
   const { widthSetSamples } = map.find('river')
   expect(copied('river')).toMatchObject({ widthSetSamples })
+})
+
+test('the first part of a split clubhouse is the clubhouse', () => {
+  const points = square(100, 100)
+  const house = { points, type: 'clubhouse' as const, source: 'map' }
+  const map = testMap(course({}, { houseRings: [house] }))
+  const { id, ...clubhouse } = map.find('houses')
+  map.edit(() => ['one', 'other'].map(part => ({ ...clubhouse, id: part, madeOf: [id] })))
+  expect([0, 1].map(at => map.find('houses', at).houseType)).toEqual(['clubhouse', 'house'])
 })
 
 test('what is set for a bunker alone also holds for those made of it, and its name once it is gone', () => {

@@ -15,7 +15,7 @@ import { newShapeChanges } from './new-shapes'
 import { openingEdits } from './openings'
 import { isNamedOutline } from './row-edits'
 import type { AttributeChanges } from './shape-attributes'
-import type { ShapeEditing, ShapeOutcome, TouchedShape } from './shape-gesture'
+import { refuse, type ShapeEditing, type ShapeOutcome, type TouchedShape } from './shape-gesture'
 import { storedShapeChanges } from './stored-shapes'
 import { streamPieceChanges } from './stream-pieces'
 
@@ -73,7 +73,6 @@ export function editsToDraftChanges(
 }
 
 function refusalOf({ source, before, after }: TouchedShape, editing: ShapeEditing) {
-  const refuse = (reason: string) => ({ op: 'refuse' as const, reason })
   if (isNameless(source, editing)) return refuse(namelessMessage)
   if (!after) return null
   const isRetyped = after.surface !== before.surface

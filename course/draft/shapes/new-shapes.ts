@@ -47,7 +47,8 @@ export function addShapeChanges(
   const [unitId, id] = [newId(), newId()]
   const outline = featureGeometry(shape)
   const made = value(id, outline.points[0]!) as object
-  const own = { ...copiedAttributes(slot, shape), ...inheritedWidths(shape, gesture) }
+  const isHeir = !!shape.madeOf?.some(from => isHeirOf(shape, from, gesture))
+  const own = { ...copiedAttributes(slot, shape, isHeir), ...inheritedWidths(shape, gesture) }
   return [
     { op: 'becomes', shapeId: shape.id, unitId },
     {
@@ -77,11 +78,16 @@ function inheritedWidths(
   return widthsM ? { widthsM } : {}
 }
 
+/** The first of those made of a shape that is gone has what only one can have, such as its name. */
+const isHeirOf = (shape: LayoutFeature, from: string, { shapes }: ShapeGesture) =>
+  !shapes.has(from) && shape === [...shapes.values()].find(one => one.madeOf?.includes(from))
+
 /**
- * What was set for a shape also holds for those made of it, and its name does for the first of them once it is
- * gone. Of several shapes, the first that has any hands them on.
+ * What was set for a shape also holds for those made of it. Of several shapes, the first that has any hands them
+ * on.
  */
-function inheritedSettings(shape: LayoutFeature, { sources, layout, shapes }: ShapeGesture) {
+function inheritedSettings(shape: LayoutFeature, gesture: ShapeGesture) {
+  const { sources, layout } = gesture
   const { id, madeOf = [id], surface, outOfBoundsMode, osmTags, pathType } = shape
   const alike = madeOf.filter(
     from =>
@@ -93,10 +99,9 @@ function inheritedSettings(shape: LayoutFeature, { sources, layout, shapes }: Sh
   if (outOfBoundsMode === 'inner') values.set('boundary.mode', 'inner')
   // A drawn path is built of what most are.
   if (alike.length > 0 && osmTags?.surface && pathType) values.set('paths.surface', pathType)
-  const isHeirOf = (from: string) =>
-    from === id ||
-    (!shapes.has(from) && shape === [...shapes.values()].find(one => one.madeOf?.includes(from)))
-  const named = alike.find(from => ownName(layout, sources, from) && isHeirOf(from))
+  const named = alike.find(
+    from => ownName(layout, sources, from) && (from === id || isHeirOf(shape, from, gesture)),
+  )
   if (named) values.set('shape.name', ownName(layout, sources, named)!)
   return values
 }

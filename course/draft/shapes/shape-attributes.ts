@@ -63,11 +63,20 @@ const copiedTags = new Set<string>(['building:levels', ...roofTagKeys])
 /** The course finds these by itself, and a second clubhouse would take that from the first. */
 const foundTypes = new Set<unknown>(['clubhouse', 'starter_shack'])
 
-/** What a copy, or a part of a split shape, has of the first one; names and measured roofs stay there. */
-export function copiedAttributes(slot: string, shape: LayoutFeature): Record<string, unknown> {
+/**
+ * What a copy, or a part of a split shape, has of the first one; names and measured roofs stay there. An heir takes
+ * its place.
+ */
+export function copiedAttributes(
+  slot: string,
+  shape: LayoutFeature,
+  isHeir: boolean,
+): Record<string, unknown> {
   const fields = fieldsOfRole.get(roleOfSlot.get(slot) ?? '')?.(shape) ?? {}
   const own = Object.fromEntries(
-    Object.entries(fields).filter(([, value]) => value !== undefined && !foundTypes.has(value)),
+    Object.entries(fields).filter(
+      ([, value]) => value !== undefined && (isHeir || !foundTypes.has(value)),
+    ),
   )
   if (slot !== 'osmCtx.houseRings') return own
   const tags = Object.entries(shape.osmTags ?? {}).filter(([key]) => copiedTags.has(key))

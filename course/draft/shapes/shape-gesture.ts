@@ -26,4 +26,6 @@ export type ShapeOutcome =
   | { op: 'fields'; unitId: string; fields: AttributeChanges }
   /** The shape is this unit from now on. */
   | { op: 'becomes'; shapeId: string; unitId: string }
-  | { op: 'refuse'; reason: string }
+  | ReturnType<typeof refuse>
+
+export const refuse = (reason: string) => ({ op: 'refuse' as const, reason })

@@ -3,12 +3,17 @@ import { byId } from '../../basics/by-id'
 import type { LineStretch } from '../../layout/lines/line-stretch'
 import { mergeStreamPieces, StreamPieceError } from '../../layout/lines/merge-stream-pieces'
 import { carryNodeValues } from '../../layout/lines/node-widths'
+import type { LayoutFeature } from '../../layout/records'
+import { sameJson } from '../changes/canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
-import type { ShapeGesture, ShapeOutcome, TouchedShape } from './shape-gesture'
+import { refuse, type ShapeGesture, type ShapeOutcome, type TouchedShape } from './shape-gesture'
 import { outlineChanges, removal } from './stored-shapes'
 
 const pieceMessage =
   'That is one stretch of a stream cut where it runs through mapped water: taking it off alone would join the stretches either side across the water. Delete its nodes, or every stretch of the stream.'
+
+export const streamEndMessage =
+  'A stream ends where it meets mapped water. Reshape that water to move the end, or drag another node of the stream.'
 
 export function streamPieceChanges(
   touched: readonly TouchedShape[],
@@ -29,17 +34,22 @@ function streamChanges(touched: readonly TouchedShape[], gesture: ShapeGesture):
   const stream = byId(gesture.sources.pointLists).get(source.pointsId!)
   if (touched.some(({ after }) => !after)) {
     return hasPieceLeft(source.pointsId, gesture)
-      ? [{ op: 'refuse', reason: pieceMessage }]
+      ? [refuse(pieceMessage)]
       : removal(source, gesture)
   }
-  const edited = touched.flatMap(editedPiece)
+  const edited = touched.filter(({ before, after }) => !sameFeatureGeometry(before, after!))
   if (!stream || edited.length === 0) return []
+  const streamWith = (pieces: readonly LineStretch[]) =>
+    mergeStreamPieces(stream.points, stream.curve, pieces)
   try {
-    const outline = mergeStreamPieces(stream.points, stream.curve, edited)
+    const outline = streamWith(edited.map(one => stretchOf(one, one.after!)))
+    const before = streamWith(edited.map(one => stretchOf(one, one.before)))
+    const isMoved = edited.some(one => !sameJson(one.before.points, one.after!.points))
+    if (isMoved && sameJson(outline.points, before.points)) return [refuse(streamEndMessage)]
     return outlineChanges(source, outline, gesture)
   } catch (error) {
     if (!(error instanceof StreamPieceError)) throw error
-    return [{ op: 'refuse', reason: error.message }]
+    return [refuse(error.message)]
   }
 }
 
@@ -49,10 +59,9 @@ const hasPieceLeft = (pointsId: string | null, { layout, shapes }: ShapeGesture)
     ([id, source]) => source.editable && source.pointsId === pointsId && shapes.has(id),
   )
 
-/** With the nodes of the stream that it has. */
-function editedPiece({ source, before, after }: TouchedShape): LineStretch[] {
-  if (!after || sameFeatureGeometry(before, after)) return []
-  const { points, curve } = featureGeometry(after)
+/** The piece as it is now, with the nodes of the stream that it has. */
+function stretchOf({ source, before }: TouchedShape, now: LayoutFeature): LineStretch {
+  const { points, curve } = featureGeometry(now)
   const nodes = carryNodeValues(before.points, points, source.pieceNodes!)
-  return [{ points, nodes: nodes ?? points.map(() => null), curve }]
+  return { points, nodes: nodes ?? points.map(() => null), curve }
 }

@@ -25,21 +25,22 @@ function editedIn(step: string, edits: Partial<FeatureEdits>, drafted = built): 
     { changed: [], added: [], removed: [], ...edits },
     { steps: guideSteps, step: stepById(step)! },
     { objectType: 'bench', spacingM: 4, snap: false },
-    [built],
+    [{ ...built, surface: drafted.surface }],
   )
 }
 
-const outlineAfter = (change: Partial<LayoutFeature>, drafted = built) => {
+const area = { ...built, surface: 'fairway' }
+const outlineAfter = (change: Partial<LayoutFeature>, drafted = area) => {
   const changed = [{ ...toBezierFeature(drafted), ...change }]
-  const [after] = editedIn('houses', { changed }, drafted)
+  const [after] = editedIn('golf', { changed }, drafted)
   return { points: after!.points, curve: after!.bezierControls }
 }
 
-test('a house with another type, or back in its place, keeps its straight walls', () => {
+test('an area with another type, or back in its place, keeps its straight edges', () => {
   const own = { points: built.points, curve: undefined }
-  expect(outlineAfter({ houseType: 'apartments' })).toEqual(own)
-  const moved = { ...built, points: square(10, [5, 0]) }
-  expect(outlineAfter(toBezierFeature(built), moved)).toEqual(own)
+  expect(outlineAfter({ surface: 'green' })).toEqual(own)
+  const moved = { ...area, points: square(10, [5, 0]) }
+  expect(outlineAfter(toBezierFeature(area), moved)).toEqual(own)
   expect(outlineAfter({ points: square(10, [7, 0]) }).curve).toBeDefined()
 })
 
@@ -89,6 +90,8 @@ test('a gesture goes to the tree areas, or to what a shape has become since it w
   expect(sort('golf', { changed: [moved] })).toMatchObject({
     changes: [{ op: 'points', pointsId: 'p', points: moved.points }],
   })
+  // A submit has given it another name meanwhile.
+  expect(sort('golf', { changed: [{ ...moved, id: 'submitted' }] }).refusal).toContain('read anew')
   const river = shape('copy', { surface: 'river' })
   expect(sort('golf', { added: [river] }).refusal).toContain('can be copied')
   expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood.points])

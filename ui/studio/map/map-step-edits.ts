@@ -44,9 +44,20 @@ export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture
   )
   return {
     ...shapes,
-    refusal: shapes.refusal ?? copyBlockReason(edits.added),
+    refusal: shapes.refusal ?? copyBlockReason(edits.added) ?? lateReason(edits, layout, treeAreas),
     treeAreas: treeAreaEdits(edits, treeAreas),
   }
+}
+
+/** A submit, say, gives shapes other names, and one may be read while the player drags a shape. */
+function lateReason(
+  { changed, removed }: FeatureEdits,
+  { features }: LayoutDocument,
+  treeAreas: readonly LayoutFeature[],
+): string | null {
+  const known = new Set([...features, ...treeAreas].map(({ id }) => id))
+  const isKnown = [...changed.map(({ id }) => id), ...removed].every(id => known.has(id))
+  return isKnown ? null : 'The map was read anew while you edited that shape. Please do it again.'
 }
 
 function treeAreaEdits(
