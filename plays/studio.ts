@@ -68,8 +68,9 @@ export async function openStudio(line: Line, courseId: string) {
   /** From now on, the map shows what was read last. */
   function build() {
     built = course
-    const { sources, trace, look } = built.doc
-    store.patch({ mapContext: { sources, trace, lookShown: look.shown, readAt: built.at } })
+    const { sources, trace, layouts, look } = built.doc
+    const mapContext = { sources, trace, layouts, lookShown: look.shown, readAt: built.at }
+    store.patch({ mapContext })
   }
 
   // The map

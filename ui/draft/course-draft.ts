@@ -31,6 +31,7 @@ import {
   withTeeRemoved,
 } from '../../course/draft/content/draft-content'
 import type { LookEdit } from '../../course/draft/content/draft-lists'
+import { textOf } from '../../course/draft/exchange/merge-drafts'
 import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/undo/edit-notes'
 import type { PreparedSources } from '../../course/sources/document/document'
 import { askToSignInAgain } from '../frame/password-needed'
@@ -224,10 +225,21 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
     redoes: parts => stepToRedo(state, parts)[0]?.part ?? null,
     unread: state.unread,
     stuck: state.stuck,
-    conflicts: linesOf(state.conflicts),
-    refused: linesOf(state.refused),
+    conflicts: linesOf(state.conflicts, reading.lines),
+    refused: linesOf(state.refused, reading.lines),
   }
 }
 
-const linesOf = <Said extends object>(objections: readonly Objection<Said>[]) =>
-  objections.flatMap(({ said, lines }) => lines.map(line => ({ ...said, line })))
+/** What the player has undone or corrected since is settled. */
+function linesOf<Said extends object>(
+  objections: readonly Objection<Said>[],
+  lines: readonly DraftLine[],
+): (Said & { line: DraftLine })[] {
+  if (objections.length === 0) return []
+  const now = new Set(lines.map(({ change }) => textOf(change)))
+  return objections.flatMap(objection =>
+    objection.lines
+      .filter(({ change }) => now.has(textOf(change)))
+      .map(line => ({ ...objection.said, line })),
+  )
+}

@@ -64,7 +64,14 @@ export function createDraftReader() {
         return mapContext && shapesOf(mapContext.sources)
       },
       get blockers() {
-        return blockers(content, unnamed, builtFootprint, canBuildTerrainLocally())
+        return blockers(
+          content,
+          unnamed,
+          builtFootprint,
+          canBuildTerrainLocally(),
+          labels.teeNames,
+          mapContext?.layouts,
+        )
       },
     }
   }

@@ -6,6 +6,7 @@ import type { CanvasChange, DraftChange, DraftLine } from '../../course/draft/ch
 import { type DraftContent, emptyDraft } from '../../course/draft/content/draft-content'
 import type { SentSubmit } from '../../course/draft/exchange/reconcile-draft'
 import { type EditNotes, noNotes } from '../../course/draft/undo/edit-notes'
+import type { HoleLayout } from '../../course/layout/records'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import type { ChangesetRecord } from '../../server/types/directory-course'
@@ -15,6 +16,8 @@ export type MapContext = {
   sources: PreparedSources
   /** The server's own trace, where there is one. */
   trace?: CourseSources
+  /** What stands on the holes. */
+  layouts?: readonly HoleLayout[]
   /** The look that the course shows now, by field. */
   lookShown?: Readonly<Record<string, string>>
   /** When the page read the course that its map shows: it takes a while to build. */

@@ -125,6 +125,24 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
 })
 
+test('what the player undoes or corrects is objected to no more', async () => {
+  const { read, answers } = await openDraft()
+  const par = { table: 'holes', rowId: crypto.randomUUID(), field: 'par' }
+  const refuse = async (value: number) => {
+    read().setDraft({ ...par, value }, 4)
+    const details = { refused: [{ index: 0, reason: 'A par is 3 to 6' }] }
+    answers.push(failure(422, 'changeset_refused', details))
+    await expect(read().submit('')).rejects.toThrow()
+    expect(read().refused).toHaveLength(1)
+  }
+  await refuse(8)
+  read().undo(['editedCells'])
+  expect(read().refused).toEqual([])
+  await refuse(9)
+  read().setDraft({ ...par, value: 5 }, 4)
+  expect(read().refused).toEqual([])
+})
+
 test('a shore that was changed twice goes in as it is now, and theirs takes the place of both', async () => {
   const { read, posted, answers } = await openDraft()
   const shore = { op: 'water', waterId: 'pond', field: 'edgeType' } as const

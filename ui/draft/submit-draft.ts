@@ -1,5 +1,6 @@
 /** Makes a draft part of the course that everybody plays, or throws it away. */
 import type { QueryClient } from '@tanstack/react-query'
+import { sharedTeeName } from '../../course/draft/card/given-twice'
 import {
   buildNewCourseProposal,
   type ProposalOptions,
@@ -291,7 +292,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     },
 
     async proposeNewCourse(options: ProposalOptions = {}): Promise<{ courseId: string | null }> {
-      const { editedCells, addedRows, slots } = store.state().content
+      const { content } = store.state()
+      const { editedCells, addedRows, slots } = content
       const footprint = slots.terrain.find(isCanvasChange)
       const { proposal, unnamed } = buildNewCourseProposal(
         editedCells,
@@ -299,7 +301,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
         options,
         footprint,
       )
-      if (unnamed > 0) throw new Error(unnamedTeeText)
+      const shared = sharedTeeName(content, store.view().rowLabels.teeNames)
+      if (unnamed > 0 || shared) throw new Error(shared ?? unnamedTeeText)
       try {
         const reply = await locked(() => client.proposeAddCourse(proposal))
         if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])

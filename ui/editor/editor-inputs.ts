@@ -31,6 +31,8 @@ export interface ShapeListInput {
   titles: ReadonlyMap<string, string>
   origin?: (id: string) => string | null | undefined
   groups?: readonly { id: string; label: string; ids: readonly string[] }[]
+  /** The shape that a row stands for, where its own cannot be selected. */
+  selects?: (id: string) => string
   onRename: (id: string, name: string) => void
 }
 

@@ -18,12 +18,13 @@ export function StepShapes() {
   const selected = useMemo(() => new Set(selectedIds(selection)), [selection])
   if (!shapeList) return null
 
-  const pickFromShapeList = (featureId: string, additive: boolean) => {
+  const { ids, titles, groups, origin, selects } = shapeList
+  const pickFromShapeList = (id: string, additive: boolean) => {
+    const featureId = selects?.(id) ?? id
     if (additive) editor.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
     // A locked one cannot be selected. What was before must not stay in its place.
     else if (!showShape({ editor, view }, featureId)) editor.dispatch({ type: 'CLEAR_SELECTION' })
   }
-  const { ids, titles, groups, origin } = shapeList
   return (
     <ShapesList
       ids={ids}

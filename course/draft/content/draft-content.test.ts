@@ -59,7 +59,7 @@ test('undoing a footprint takes its blocker along', () => {
     lengthMeters: 900,
   }
   const footprint: CanvasChange = { op: 'canvas', ...place, from: { ...place, centerLon: 8 } }
-  const blockersOf = (content: DraftContent) => draftBlockers(content, 0, null, true)
+  const blockersOf = (content: DraftContent) => draftBlockers(content, 0, null, true, new Map())
   const moved = withSlot(emptyDraft, 'terrain', [footprint])
   expect(withSlot(moved, 'terrain', [{ ...footprint }])).toBe(moved)
   expect(blockersOf(moved)).toEqual([unbuiltFootprint.launcher])

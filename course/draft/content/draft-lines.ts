@@ -1,9 +1,11 @@
 /** Lists the changes of a draft, each with its place in it, and counts them for the player. */
 
 import { remembered } from '../../basics/remembered'
+import type { HoleLayout } from '../../layout/records'
 import type { PreparedSources } from '../../sources/document/document'
 import { cardChanges, isNewClubUnnamed } from '../card/card-changes'
-import type { CardRowLabels } from '../card/card-rows'
+import type { CardRowLabels, DraftRowLabels } from '../card/card-rows'
+import { sharedPinDay, sharedTeeName } from '../card/given-twice'
 import { changeKey, isLayerOp, isSourceEdit, waterKey } from '../changes/change-keys'
 import type {
   CanvasChange,
@@ -164,11 +166,14 @@ const unnamedClubText = 'The new club has no name: name it, or pick another club
  * that is known to have terrain; only the launcher builds terrain.
  */
 export function draftBlockers(
-  { slots, editedCells }: DraftContent,
+  content: DraftContent,
   unnamed: number,
   builtFootprint: CanvasChange | null,
   isLauncher: boolean,
+  teeNames: DraftRowLabels['teeNames'],
+  layouts: readonly HoleLayout[] = [],
 ): string[] {
+  const { slots, editedCells } = content
   const footprint = slots.terrain.find(change => change.op === 'canvas')
   const isUnbuilt = footprint && isFootprintUnbuilt(footprint, builtFootprint)
   const several = `${unnamed} tees you started have no name: name them or take them off.`
@@ -176,6 +181,8 @@ export function draftBlockers(
     isUnbuilt ? unbuiltFootprint[isLauncher ? 'launcher' : 'web'] : null,
     unnamed > 0 ? (unnamed === 1 ? unnamedTeeText : several) : null,
     isNewClubUnnamed(editedCells) ? unnamedClubText : null,
+    sharedTeeName(content, teeNames),
+    sharedPinDay(layouts, slots.layout),
   ]
   return texts.filter(text => text !== null)
 }

@@ -3,10 +3,9 @@
 import type { LayoutDocument } from '../../layout/records'
 import { once } from '../../once'
 import type { PreparedSources } from '../../sources/document/document'
-import { groundSettingsOf } from '../shapes/ground-settings-of'
 import { holesRenumbered } from '../shapes/map-edit-subjects'
-import { shapeNamesMap, sourceKeyOf } from '../shapes/shape-keys'
-import { shapeDisplayNames, shapeNamesFromTags } from '../shapes/shape-names'
+import { sourceKeyOf } from '../shapes/shape-keys'
+import { shapeTitles } from '../shapes/shape-names'
 import { buildStepGroups, type StepGroup } from '../steps/step-groups'
 import { type GuideStep, guideSteps } from '../steps/studio-steps'
 import type { MapChangeSummary } from '../words/map-edit-words'
@@ -159,7 +158,7 @@ function shapeIndex(
   shapes: LayoutDocument,
   sources: PreparedSources,
   steps: readonly GuideStep[],
-  modelNames: ReadonlyMap<string, string> = new Map(),
+  modelNames?: ReadonlyMap<string, string>,
   titlesOnCourse?: (step: string) => ReadonlyMap<string, string> | undefined,
 ): ShapeIndex {
   const groups = buildStepGroups(steps, shapes)
@@ -181,15 +180,10 @@ function shapeIndex(
     if (key !== undefined) putFirst(byKey, key, featureId)
   }
 
-  const names = once(() => ({
-    byKey: shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
-    byId: new Map([...modelNames, ...shapeNamesFromTags(shapes, sources)]),
-  }))
   const titles = new Map<string, ReadonlyMap<string, string>>()
   const titlesIn = (step: string) => {
     const ids = groups.flatMap(group => (group.step === step ? group.featureIds : []))
-    const { byKey, byId } = names()
-    return shapeDisplayNames(shapes, ids, shapes.layouts, byKey, byId, titlesOnCourse?.(step))
+    return shapeTitles(shapes, sources, ids, modelNames, titlesOnCourse?.(step))
   }
   return {
     groupOf,

@@ -4,7 +4,7 @@ import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from '.
 import type { PreparedSources } from '../../sources/document/document'
 import { buildStepGroups } from '../steps/step-groups'
 import { guideSteps } from '../steps/studio-steps'
-import { shapeDisplayNames, shapeGroups, shapeOriginLabel } from './shape-names'
+import { shapeDisplayNames, shapeGroups, shapeOriginLabel, shapeTitles } from './shape-names'
 
 const square = (x: number, y: number, side = 10): Ring => [
   [x, y],
@@ -152,6 +152,23 @@ test('the list goes by hole, and within it by kind and number', () => {
     'Green',
     'Bunker',
   ])
+})
+
+//  hole 3  ○────────▶     ┌──┐
+//         (0,500) (200,500) (230,495)
+test('a green that was moved off its pins stays with its hole, unless that has another', () => {
+  const moved = { surface: 'green', at: [230, 495] as Point }
+  expect([...namesOf(layoutOf({ moved })).values()]).toEqual(['Green 3'])
+  const other = { surface: 'green', at: [195, 495] as Point }
+  expect([...namesOf(layoutOf({ moved, other })).values()]).toEqual(['Green 1', 'Green 3'])
+})
+
+test('what was drawn keeps the number that it had in the draft', () => {
+  const path = { surface: 'path', at: [0, 0] as Point }
+  const drawn = { id: 'drawn', points: [], shape: { shapeId: 's', ring: 0, origin: 'player' } }
+  const sources = { version: 1, context: {}, units: [], pointLists: [drawn] } as PreparedSources
+  const titles = shapeTitles(layoutOf({ drawn: path, mapped: path }), sources, ['drawn', 'mapped'])
+  expect(Object.fromEntries(titles)).toEqual({ mapped: 'Path 1', drawn: 'Path 2' })
 })
 
 test('where a shape comes from is told by the stored course', () => {

@@ -15,7 +15,8 @@ import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from '.
 import type { PreparedSources } from '../../sources/document/document'
 import { bridgeNameKey } from '../../sources/map/bridges'
 import { isCustomAssetTags, libraryObjectOf } from '../../sources/map/placed-objects'
-import { sourceKeyOf } from './shape-keys'
+import { groundSettingsOf } from './ground-settings-of'
+import { shapeNamesMap, sourceKeyOf } from './shape-keys'
 
 type Layout = Pick<LayoutDocument, 'features' | 'sources'>
 type Names = ReadonlyMap<string, string>
@@ -126,6 +127,8 @@ export function shapeKindLabel(
 const playLineReach = 12
 /** Metres between a bunker and the line of play of its hole. */
 const bunkerReach = 45
+/** Metres between a green that was moved and the pins that it left. */
+const movedGreenReach = 45
 
 /** Only these can belong to a hole; a course has thousands of others. */
 const surfacesOnHoles: ReadonlySet<string> = new Set(['green', 'tee', 'fairway', 'sand'])
@@ -189,13 +192,30 @@ function holeFinder({ features, sources }: Layout, layouts: readonly HoleLayout[
     }
     return holes
   }
+  const isGreen = ({ id, surface }: LayoutFeature) =>
+    surface === 'green' && sources.get(id)?.role !== 'green-collar'
+  let withGreen: Set<number> | undefined
+  /** A hole without a green has the one that lies near its pins. */
+  const holesLeft = ({ points }: LayoutFeature) => {
+    withGreen ??= new Set(features.filter(isGreen).flatMap(ownHoles))
+    const inside = insideOrNear(points)
+    return layouts.flatMap(({ holeNumber, pins, playLine = [] }) => {
+      const ends = [...pins.map(toPoint), ...playLine.slice(-1)]
+      const isLeft = !withGreen!.has(holeNumber) && ends.some(end => inside(end, movedGreenReach))
+      return isLeft ? holeNumber : []
+    })
+  }
+  const holesOf = (feature: LayoutFeature) => {
+    const holes = ownHoles(feature)
+    return holes.length === 0 && isGreen(feature) ? holesLeft(feature) : holes
+  }
   let drawnFrom: Map<string, LayoutFeature> | undefined
   return (feature: LayoutFeature): number[] => {
     const derived = sources.get(feature.id)?.derived
-    if (derived?.kind !== 'collars' && derived?.kind !== 'semiRoughs') return ownHoles(feature)
+    if (derived?.kind !== 'collars' && derived?.kind !== 'semiRoughs') return holesOf(feature)
     drawnFrom ??= firstFeatureOfLists({ features, sources })
     const grownFrom = drawnFrom.get(derived.of)
-    return grownFrom ? ownHoles(grownFrom) : []
+    return grownFrom ? holesOf(grownFrom) : []
   }
 }
 
@@ -279,6 +299,29 @@ export function shapeDisplayNames(
     give(island, ownName(island.id) ?? (waterName ? `Island in ${waterName}` : 'Island'))
   }
   return names
+}
+
+/** The names of a course's shapes, with those that players gave them. `ownNames` are of what the sources know nothing of. */
+export function shapeTitles(
+  shapes: LayoutDocument,
+  sources: PreparedSources,
+  ids: readonly string[],
+  ownNames: Names = new Map(),
+  onCourse?: Names,
+): Map<string, string> {
+  const drawn = new Set(
+    sources.pointLists.flatMap(({ id, shape }) => (shape?.origin === 'player' ? id : [])),
+  )
+  const isDrawn = (id: string) => drawn.has(shapes.sources.get(id)?.pointsId ?? '')
+  return shapeDisplayNames(
+    shapes,
+    // As in the draft that added them, they take no number from the others.
+    [...ids.filter(id => !isDrawn(id)), ...ids.filter(isDrawn)],
+    shapes.layouts,
+    shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
+    new Map([...ownNames, ...shapeNamesFromTags(shapes, sources)]),
+    onCourse,
+  )
 }
 
 const isNumberOf = (name: string, own: string | undefined, kind: string) =>

@@ -184,7 +184,13 @@ function widthDiffs(before: unknown, after: unknown): string[] {
   const fresh: unknown[] = Array.isArray(after) ? after : []
   const text = (width: unknown) =>
     (width ?? null) === null ? '(default)' : settingValueText('widthM', width)
-  return Array.from({ length: Math.max(old.length, fresh.length) }, (_, node) => node)
-    .filter(node => !sameJson(old[node], fresh[node]))
-    .map(node => `Width at node ${node + 1}: ${text(old[node])} → ${text(fresh[node])}`)
+  const changes = Array.from({ length: Math.max(old.length, fresh.length) }, (_, node) => ({
+    node: `Width at node ${node + 1}`,
+    change: `${text(old[node])} → ${text(fresh[node])}`,
+    isSame: sameJson(old[node], fresh[node]),
+  }))
+  const [first] = changes
+  const isWholeLine = changes.every(({ change, isSame }) => !isSame && change === first?.change)
+  if (first && isWholeLine) return [`Width: ${first.change}`]
+  return changes.flatMap(({ node, change, isSame }) => (isSame ? [] : `${node}: ${change}`))
 }

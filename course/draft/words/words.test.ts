@@ -115,6 +115,8 @@ test('a changed value gives a line for each field, tag and node width', () => {
     'Roof: (none) → Hipped',
     'Tree spacing: (default 7 m) → 8 m',
   ])
+  const widened = fieldDiffs({}, { widthsM: [5, 5, 5] }, 'osmCtx.waterwayLines')
+  expect(widened).toEqual(['Width: (default) → 5 m'])
   const picture = { center: [8.9, 49.1], widthM: 1000, rotationDeg: 0 }
   const placed = { center: [8.9, 49.2], widthM: 900, rotationDeg: 5 }
   expect(fieldDiffs(picture, placed, 'referenceImages')).toEqual([

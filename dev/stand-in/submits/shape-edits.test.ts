@@ -13,10 +13,7 @@ import { customAssetTags } from '../../../course/sources/map/placed-objects'
 import { sourcesFromRows } from '../../../course/sources/trace/sources-from-rows'
 import type { CourseRows } from '../../../course/sources/trace/trace-input'
 import type { HistoryPage } from '../../../server/types/course-history'
-import {
-  historyChangeWords,
-  withGroundTogether,
-} from '../../../ui/draft/history/history-change-words'
+import { historyChangeWords, toldTogether } from '../../../ui/draft/history/history-change-words'
 import { square } from '../../../ui/editor/shapes.fixture'
 import { playerAtStandIn } from '../player.fixture'
 
@@ -406,7 +403,7 @@ async function toldInHistory(version = 0) {
   const namer = shapeRowNamer({ drafted: stored, sources })
   const rowLabels = { holeNumbers: new Map(), teeNames: new Map(), yardageRows: new Map() }
   const { items }: HistoryPage = await call(`/api/course-history/${courseId}`)
-  return withGroundTogether(items[version]!.changes).map(changes => {
+  return toldTogether(items[version]!.changes).map(changes => {
     const context = { namer, rowLabels, sources }
     const { group, row, text } = historyChangeWords(changes[0]!, context, changes)
     return [group.label, row.title, text].join(' | ')

@@ -3,7 +3,7 @@ import { countNoun } from '../../../course/basics/word-forms'
 import { Button } from '../../kit/button'
 import { useDraft } from '../use-draft'
 import { DraftDialog } from './draft-dialog'
-import { noStudio, type StudioContext } from './studio-context'
+import { changeCount, noStudio, type StudioContext } from './studio-context'
 
 type Props = {
   /** Leaves the studio. */
@@ -14,13 +14,14 @@ type Props = {
 
 /** The end of the studio's header: the draft with its number of changes, and the way out. */
 export function DraftButton({ onLeave, onMergedInto, studio = noStudio }: Props) {
-  const { courseId, changes, loaded, saveError, retrySave } = useDraft(draft => ({
+  const { courseId, count, loaded, saveError, retrySave } = useDraft(draft => ({
     courseId: draft.courseId,
-    changes: draft.count + draft.unnamed,
+    count: changeCount(draft, studio),
     loaded: draft.loaded,
     saveError: draft.saveError,
     retrySave: draft.retrySave,
   }))
+  const changes = count ?? 0
   // Some are whole sentences.
   const reason = saveError?.replace(/\.$/, '')
   /** The list belongs to the course that it was opened for. */
@@ -57,7 +58,7 @@ export function DraftButton({ onLeave, onMergedInto, studio = noStudio }: Props)
         variant={changes > 0 ? 'primary' : 'secondary'}
         data-tour="studio-draft"
         title="Your changes to this course, and Submit"
-        disabled={!loaded}
+        disabled={count === null}
         // A press follows, and the list shall be there at once.
         onPointerEnter={studio.namer.prepare}
         onFocus={studio.namer.prepare}
@@ -65,9 +66,9 @@ export function DraftButton({ onLeave, onMergedInto, studio = noStudio }: Props)
       >
         {changes > 0
           ? `${countNoun(changes, 'change')} · Submit`
-          : loaded
-            ? 'No changes'
-            : 'Opening…'}
+          : count === null
+            ? 'Opening…'
+            : 'No changes'}
       </Button>
       <Button
         size="sm"

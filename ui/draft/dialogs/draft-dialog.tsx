@@ -77,6 +77,11 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
   })
   // The draft may first have to catch up with the server, which can take long.
   const submitting = isPending || draft.submitting
+  const reasons = blockers.map(blocker => (
+    <p key={blocker} role="status" className={styles.blocker}>
+      {blocker}
+    </p>
+  ))
 
   return (
     <Dialog
@@ -89,6 +94,7 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
       footer={
         count > 0 && (
           <div className={styles.footer}>
+            {reasons}
             <TextAreaField
               label="What did you change? (optional, shown in the course's history)"
               rows={2}
@@ -154,14 +160,10 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
           {data && !submitting && (
             <p role="status">{submittedText(data)} You have changed more since:</p>
           )}
-          <DraftChanges studio={studio} />
+          <DraftChanges studio={studio} onTakeBack={reset} />
         </>
       )}
-      {blockers.map(blocker => (
-        <p key={blocker} role="status" className={styles.blocker}>
-          {blocker}
-        </p>
-      ))}
+      {count === 0 && reasons}
     </Dialog>
   )
 }
@@ -227,7 +229,9 @@ function useLineNames({ namer }: StudioContext) {
   )
 }
 
-function DraftChanges({ studio: { namer, onSelect } }: Pick<Props, 'studio'>) {
+type ChangesProps = Pick<Props, 'studio'> & { onTakeBack(): void }
+
+function DraftChanges({ studio: { namer, onSelect }, onTakeBack }: ChangesProps) {
   const { lines, rowLabels, editedCells, shapeChanges, mapSources, takeOut, submitting } = useDraft(
     draft => ({
       lines: draft.lines,
@@ -248,9 +252,10 @@ function DraftChanges({ studio: { namer, onSelect } }: Pick<Props, 'studio'>) {
   const takeBack = useCallback(
     (items: readonly DraftItem[]) => {
       remember()
+      onTakeBack()
       takeOut(content => withoutItems(content, items, mapSources))
     },
-    [remember, takeOut, mapSources],
+    [remember, onTakeBack, takeOut, mapSources],
   )
   const unlisted = shapeChanges ? 0 : lines.filter(({ origin }) => origin.part === 'map').length
 

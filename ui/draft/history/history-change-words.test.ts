@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { shapeRowNamer } from '../../../course/draft/list/shape-rows'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import type { HistoryChange } from '../../../server/types/course-history'
-import { historyChangeWords } from './history-change-words'
+import { historyChangeWords, toldTogether } from './history-change-words'
 
 const sources: PreparedSources = {
   version: 1,
@@ -158,4 +158,20 @@ test.each<[string, Partial<HistoryChange>, string]>([
   const whole = { id: 'c1', table, field: '', kind: 'setField', ...change }
   const { group, row, text } = historyChangeWords(whole, context)
   expect([group.label, row.title, text].join(' | ')).toBe(told)
+})
+
+test('a shape with a hole in it is moved once', () => {
+  const change = { table: 'directory.golf_shapes', field: 'geometry', kind: 'setField' }
+  const moved = { ...change, before: north(0), after: north(0.001) }
+  const changes = [
+    { ...moved, id: 'outside', targetId: 'g1' },
+    { ...moved, id: 'other', targetId: 'g2' },
+    { ...change, id: 'inside', targetId: 'g1', after: null },
+  ]
+  const told = toldTogether(changes)
+  expect(told.map(together => together.map(({ id }) => id))).toEqual([
+    ['outside', 'inside'],
+    ['other'],
+  ])
+  expect(historyChangeWords(changes[0]!, context, told[0]).text).toBe('Moved 110.5 m north')
 })

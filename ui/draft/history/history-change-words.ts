@@ -1,5 +1,6 @@
 /** Tells each published change of a course as the draft's own list would, and in its place. */
 
+import { addTo } from '../../../course/basics/add-to'
 import { rememberedOf } from '../../../course/basics/remembered-of'
 import { capitalise, countNoun } from '../../../course/basics/word-forms'
 import { isPlainObject } from '../../../course/catalogs/json-value'
@@ -219,10 +220,12 @@ function placeOfShape(
   return title && isPlacedByNoun(place) ? { ...place, row: { ...place.row, title } } : place
 }
 
-const golfShape: Teller = (change, context) => ({
-  ...placeOfShape(change, context),
-  text: golfShapeText(change),
-})
+const golfShape: Teller = (change, context, together) => {
+  const texts = new Set(together.map(golfShapeText))
+  // What lies in it is cut out anew.
+  if (texts.size > 1) texts.delete('Reshaped')
+  return { ...placeOfShape(change, context), text: [...texts].join(', ') }
+}
 
 function golfShapeText({ field, kind, before, after }: HistoryChange): string {
   const [from, to] = [before, after].map(historyValueText) as [string, string]
@@ -343,14 +346,17 @@ const yards: Teller = ({ field, after }) => {
   )
 }
 
-/** Ground is reshaped in hundreds of small blocks, which are told and reverted as one change. */
-export function withGroundTogether(changes: readonly HistoryChange[]): HistoryChange[][] {
-  const isGround = ({ table, reverted }: HistoryChange) =>
-    table === 'course.groundBlock' && !reverted
-  const ground = changes.filter(isGround)
-  return changes.flatMap(change =>
-    !isGround(change) ? [[change]] : change === ground[0] ? [ground] : [],
-  )
+/** What is told and reverted as one change: ground is reshaped in hundreds of blocks, and a fringe has two outlines. */
+function thingOf({ id, table, field, targetId, reverted }: HistoryChange): string {
+  if (reverted) return id
+  if (table === 'course.groundBlock') return table
+  return table === 'directory.golf_shapes' && field === 'geometry' ? `${table} ${targetId}` : id
+}
+
+export function toldTogether(changes: readonly HistoryChange[]): HistoryChange[][] {
+  const things = new Map<string, HistoryChange[]>()
+  for (const change of changes) addTo(things, thingOf(change), change)
+  return [...things.values()]
 }
 
 /** Recorded as the draft had it. */

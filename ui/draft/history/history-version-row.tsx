@@ -17,7 +17,7 @@ import { ChangeListGroup, type TakeBackWords, useFoldState } from '../dialogs/ch
 import type { StudioContext } from '../dialogs/studio-context'
 import { useDraft } from '../use-draft'
 import styles from './course-history-dialog.module.css'
-import { historyChangeWords, withGroundTogether } from './history-change-words'
+import { historyChangeWords, toldTogether } from './history-change-words'
 import { historyAuthorText, noChangesText, publishedText, versionTitle } from './history-labels'
 
 const revertWords: TakeBackWords = {
@@ -49,7 +49,7 @@ export function HistoryVersionRow({ version, courseId, studio }: Props) {
             {source === 'revert' && ' · a revert'}
           </strong>
           <small>
-            {publishedText(publishedAt)} · {countNoun(changes.length, 'change')}
+            {publishedText(publishedAt)} · {countNoun(toldTogether(changes).length, 'change')}
           </small>
           {comment && <span>“{comment}”</span>}
           {otherCourse && (
@@ -90,7 +90,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
     const texts = new Map<string, string>()
     const revertible = new Set<string>()
     const sources = storedSources ?? mapSources
-    for (const together of withGroundTogether(changes)) {
+    for (const together of toldTogether(changes)) {
       const change = together[0]!
       const { id, reverted, table } = change
       const context = { namer, rowLabels, sources }

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { sharedTeeNameText } from '../../../course/draft/card/given-twice'
 import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import type { EditableTee, RatingField } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
@@ -74,11 +75,7 @@ export function TeeEditor(props: Props) {
           {...own('name')}
           value={tee.name}
           className={styles.name}
-          error={() =>
-            sharesName(editedCells, tee, tees)
-              ? 'Another tee has this name. Give this one its own.'
-              : null
-          }
+          error={() => (sharesName(editedCells, tee, tees) ? sharedTeeNameText : null)}
         />
         <div className={styles.kind} data-tour="tee-colour-kind">
           {isCombo ? (

@@ -1,6 +1,7 @@
 import { useNavigate, useParams } from 'react-router'
 import type { GuideStep } from '../../../course/draft/steps/studio-steps'
 import { DraftButton } from '../../draft/dialogs/draft-button'
+import { changeCount } from '../../draft/dialogs/studio-context'
 import { HistoryButton } from '../../draft/history/history-button'
 import { useDraft } from '../../draft/use-draft'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
@@ -46,17 +47,14 @@ export function GuideHeader({
     if (!wouldLose(to) || (await confirmLeave())) await navigate(to)
   }
   const studio = useStudioContext(directoryId, stepId, steps, map)
-  const { count, loaded } = useDraft(({ count, unnamed, loaded }) => ({
-    count: count + unnamed,
-    loaded,
-  }))
+  const count = useDraft(draft => changeCount(draft, studio))
   const { canUndo, canRedo, undo, redo, undoes } = useUndoAtStep(stepId)
   useUndoRedoKeys(!mapIsShown, undo, redo)
   const undoTip =
     stepId === 'terrain'
       ? 'Take back your last change to the footprint or its surroundings'
       : `Take back your last change${undoes === 'map' && map.undoWhat ? `: ${map.undoWhat}` : ''}`
-  const draft = loaded ? draftStatus(count) : 'Opening your draft…'
+  const draft = count === null ? 'Opening your draft…' : draftStatus(count)
   return (
     <StudioStepHeader
       kind="Greenloft"

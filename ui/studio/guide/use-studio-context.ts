@@ -14,11 +14,12 @@ export function useStudioContext(
   directoryId: string,
   stepId: string,
   steps: readonly GuideStep[],
-  { shapes: drafted, stored, sources, doc }: CourseMapEditor,
+  { state, shapes: drafted, stored, sources, doc }: CourseMapEditor,
 ): StudioContext {
   const navigate = useNavigate()
   const { confirmLeave } = useUnsavedGuard()
   const storedSources = doc?.sources
+  const hasMap = state === 'loading' || state === 'ready'
   // A model that the draft takes off the course is still told by its name.
   const features = useMemo(
     () => [...(stored?.features ?? []), ...(drafted?.features ?? [])],
@@ -33,12 +34,13 @@ export function useStudioContext(
     () => ({
       namer,
       storedSources,
+      hasMap,
       async onSelect({ featureId, step }) {
         if (step !== stepId && !(await confirmLeave())) return
         requestShapeSelect(featureId)
         if (step !== stepId) await navigate(guideAddress(directoryId, step))
       },
     }),
-    [namer, storedSources, stepId, confirmLeave, navigate, directoryId],
+    [namer, storedSources, hasMap, stepId, confirmLeave, navigate, directoryId],
   )
 }

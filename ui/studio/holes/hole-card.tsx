@@ -232,7 +232,7 @@ function SharedDay({ pins, index }: { pins: readonly HoleElement[]; index: numbe
   const other = pinDay ? pins.findIndex(pin => pin.pinDay === pinDay) : index
   return other === index ? null : (
     <p className={classNames(styles.warning, styles.sharedDay)}>
-      Pin {other + 1} has this day, too. A submit may keep only one of them.
+      Pin {other + 1} has this day, too. Give one of them another.
     </p>
   )
 }

@@ -1,16 +1,12 @@
 /** The list of a step's shapes: their names, groups and origins. */
+import { byId } from '../../../course/basics/by-id'
 import { isPlainObject } from '../../../course/catalogs/json-value'
 import type { OsmTags } from '../../../course/catalogs/osm-element'
-import { groundSettingsOf } from '../../../course/draft/shapes/ground-settings-of'
 import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
-import { featureSourceKey, shapeNamesMap } from '../../../course/draft/shapes/shape-keys'
-import {
-  compareNames,
-  shapeDisplayNames,
-  shapeGroups,
-  shapeNamesFromTags,
-} from '../../../course/draft/shapes/shape-names'
-import type { LayoutDocument } from '../../../course/layout/records'
+import { featureSourceKey } from '../../../course/draft/shapes/shape-keys'
+import { compareNames, shapeGroups, shapeTitles } from '../../../course/draft/shapes/shape-names'
+import { pointInRing } from '../../../course/geometry/point-in-ring'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import type {
   PreparedSources,
   SourceEdit,
@@ -19,25 +15,6 @@ import type {
 import { bridgeNameKey } from '../../../course/sources/map/bridges'
 import { isPlacedObjectTags } from '../../../course/sources/map/placed-objects'
 import type { ShapeListInput } from '../../editor/editor-inputs'
-
-type Names = ReadonlyMap<string, string>
-
-export const shapeTitles = (
-  shapes: LayoutDocument,
-  sources: PreparedSources,
-  ids: readonly string[],
-  /** By shape, for those that the sources know nothing of. */
-  ownNames: Names = new Map(),
-  titlesOnCourse?: Names,
-): Names =>
-  shapeDisplayNames(
-    shapes,
-    ids,
-    shapes.layouts,
-    shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
-    new Map([...ownNames, ...shapeNamesFromTags(shapes, sources)]),
-    titlesOnCourse,
-  )
 
 export function mapShapeList(
   ...given: Parameters<typeof shapeTitles>
@@ -50,6 +27,19 @@ export function mapShapeList(
     titles,
     groups: shapeGroups(shapes, ids, shapes.layouts, titles),
   }
+}
+
+/** The outline of a penalty area cannot be edited, and stands for its water: of a stream in parts, for the one within it. */
+export function shapeToSelect({ features, sources }: LayoutDocument, id: string): string {
+  const { pointsId, editable = true } = sources.get(id) ?? {}
+  if (editable || !pointsId) return id
+  const outline = byId(features).get(id)?.points ?? []
+  const waters = features.filter(other => {
+    const source = sources.get(other.id)
+    return source?.editable && source.pointsId === pointsId
+  })
+  const isWithin = ({ points }: LayoutFeature) => points.some(point => pointInRing(point, outline))
+  return (waters.find(isWithin) ?? waters[0])?.id ?? id
 }
 
 /** An empty name gives the shape back the one made from its kind. */

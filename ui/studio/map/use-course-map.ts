@@ -252,10 +252,12 @@ function useWarmUp(base: LayoutBase | undefined, isAwaited: boolean): boolean {
 /** Tells the draft what its edits are about. */
 function useMapContext({ doc, readAt }: { doc: Doc; readAt: number }) {
   const setMapContext = useDraft(draft => draft.setMapContext)
-  const { sources, trace, look } = doc ?? {}
+  const { sources, trace, layouts, look } = doc ?? {}
   const lookShown = look?.shown
   useEffect(() => {
-    setMapContext(sources ? { sources, trace, ...(lookShown && { lookShown }), readAt } : null)
-  }, [setMapContext, sources, trace, lookShown, readAt])
+    setMapContext(
+      sources ? { sources, trace, layouts, ...(lookShown && { lookShown }), readAt } : null,
+    )
+  }, [setMapContext, sources, trace, layouts, lookShown, readAt])
   useEffect(() => () => setMapContext(null), [setMapContext])
 }

@@ -1,7 +1,10 @@
 import { type RefObject, useCallback, useLayoutEffect, useState } from 'react'
+import type { MapBatch } from '../../../course/draft/changes/map-history'
 import type { GuideStep } from '../../../course/draft/steps/studio-steps'
 import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutFeature } from '../../../course/layout/records'
+import type { CourseDraft } from '../../draft/course-draft'
+import { useDraft, useDraftSource } from '../../draft/use-draft'
 import type {
   FeatureEdits,
   SplineEditorHandle,
@@ -27,13 +30,19 @@ type StepMap = {
   selectDrawn(drawn: DrawnShapes): void
 }
 
+const latestEditOf = ({ map }: Pick<CourseDraft, 'map'>) => map.batches[map.cursor - 1]
+
 /** Turns what the player does to shapes on a step's map into edits of the draft; `refusal` says why one wasn't taken. */
 export function useMapStepGestures(
   { latest, apply, base, isUpToDate }: CourseMapEditor,
   map: StepMap,
 ) {
   const { editor, document, steps, step, brush, treeAreas, editAreas, selectDrawn } = map
-  const [refused, setRefused] = useState<{ reason: string | null }>({ reason: null })
+  const source = useDraftSource()
+  const latestEdit = useDraft(latestEditOf)
+  const [refused, setRefused] = useState<{ reason: string | null; after?: MapBatch }>({
+    reason: null,
+  })
 
   const [returns] = useState(createEditReturns)
   // biome-ignore lint/correctness/useExhaustiveDependencies: an edit that is refused brings no document
@@ -63,11 +72,13 @@ export function useMapStepGestures(
       }
       const isTaken = apply(changes)
       const reason = isTaken ? refusal : null
-      if (reason || changes.length === 0 || !isTaken) setRefused({ reason })
-      else setRefused(before => (before.reason ? { reason: null } : before))
+      if (reason || changes.length === 0 || !isTaken) {
+        setRefused({ reason, after: latestEditOf(source.read()) })
+      }
     },
     [
       returns,
+      source,
       latest,
       drawnUnits,
       treeAreas,
@@ -80,5 +91,6 @@ export function useMapStepGestures(
       apply,
     ],
   )
-  return { refusal: refused.reason, onFeaturesEdited }
+  // The next edit settles it, and so does an undo.
+  return { refusal: refused.after === latestEdit ? refused.reason : null, onFeaturesEdited }
 }

@@ -1,11 +1,11 @@
 import { useMemo } from 'react'
-import { shapeOriginLabel } from '../../../course/draft/shapes/shape-names'
+import { shapeOriginLabel, shapeTitles } from '../../../course/draft/shapes/shape-names'
 import { buildStepGroups } from '../../../course/draft/steps/step-groups'
 import type { GuideStep } from '../../../course/draft/steps/studio-steps'
 import type { Plants } from '../trees/planting/plant-store'
 import { areaOfShape, treeAreaNames, treeAreaOrigin } from '../trees/stored/drawn-tree-areas'
 import type { ReadyCourse } from './course-map-editor'
-import { mapShapeList, renameEdits, shapeTitles } from './map-shape-list'
+import { mapShapeList, renameEdits, shapeToSelect } from './map-shape-list'
 import { stepFeatureIds } from './map-step-document'
 import { usePlacedModelNames } from './use-placed-model-names'
 
@@ -53,6 +53,7 @@ export function useMapStepList(
           const area = areaOfShape(areas, id)
           return area ? treeAreaOrigin(area) : originOf(shapes.sources.get(id))
         },
+        selects: (id: string) => shapeToSelect(shapes, id),
         onRename(id: string, name: string) {
           const now = latest()
           if (areaOfShape(areas, id)) renameArea(id, name)
