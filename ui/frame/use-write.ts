@@ -15,7 +15,7 @@ export type Write<Sent, Reply> = {
   /** Once what it changed is fresh. */
   onFresh?: (sent: Sent, reply: Reply) => void
   onFailed?: (sent: Sent, error: Error) => void
-} & Pick<LastingMutation<Reply, Sent, unknown>, 'mutationKey' | 'toast'>
+} & Pick<LastingMutation<Reply, Sent, unknown>, 'mutationKey' | 'toast' | 'meta'>
 
 type Unanswered<Sent, Reply> = { sent: Sent; find: () => Promise<Reply | undefined> }
 

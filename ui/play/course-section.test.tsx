@@ -256,6 +256,27 @@ test('ticks stay through a new search, and merge what was ticked first into lett
   expect(merged).toEqual([{ courseIds: ['links', 'heath'], ...defaults }])
 })
 
+test('a merge whose answer was lost is told as done', async () => {
+  quietly()
+  const picks = { survivorId: 'links', nameFrom: 'links', cardFrom: 'links' }
+  let isMerged = false
+  const section = await openSection({
+    'GET /api/directory/merges/preview': () =>
+      isMerged ? Response.json({}, { status: 404 }) : { listings: [], defaults: picks },
+    'POST /api/directory/merges': () => {
+      isMerged = true
+      return Response.json({}, { status: 502 })
+    },
+  })
+  await section.click(section.button('Merge duplicates'))
+  for (const name of ['Tesk Links', 'Great Heath']) {
+    await section.click(section.find(`input[aria-label="${name}"]`))
+  }
+  await section.until(() => !section.button('Merge into one course').disabled, 'the choices')
+  await section.click(section.button('Merge into one course'))
+  await section.shows('Merged Great Heath into Tesk Links.')
+})
+
 async function openCourse(
   section: Awaited<ReturnType<typeof openSection>>,
   verdict = 'Ready to play',

@@ -300,6 +300,23 @@ test('an edited shot keeps what another machine has changed of it', async () => 
   ])
 })
 
+test('shots that were discarded unheard are not offered to be restored', async () => {
+  const server = answerServer({
+    'GET /api/rounds/r1': detail(playedRound()),
+    'PATCH /api/rounds/r1/shots': () => {
+      server.answers['GET /api/rounds/r1'] = detail(
+        playedRound({ shots: holeShots({ ignored: true }) }),
+      )
+      throw new TypeError('lost')
+    },
+  })
+  const app = await open('/app/rounds/r1')
+  await app.shows('Edit')
+  await app.click(app.find('[aria-label="Select shot 1"]'))
+  await app.click(app.button('Discard 1'))
+  await app.until(() => !document.querySelector('[role=toolbar]'), 'the shots to be read again')
+})
+
 test('a round under way says so, and asks for no record', async () => {
   const shots = holeShots({}, { isPutt: true, distanceToPinAfter: 0 }, { holeNumber: 2 })
   const holes = [1, 2].map(holeNumber => ({ id: `h${holeNumber}`, holeNumber, pinX: 0, pinY: 0 }))

@@ -1,7 +1,9 @@
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
+import type { RegisterRecord, RegisterReply } from '../../server/types/auth'
 import { authApi } from '../frame/api/auth'
 import { showFailure } from '../frame/failure-text'
+import { useWrite } from '../frame/use-write'
 import { Button } from '../kit/button'
 import { Notice } from '../kit/notice'
 import { TextField } from '../kit/text-field'
@@ -18,21 +20,25 @@ export default function RegisterPage({ addAccount = false }: { addAccount?: bool
   const [displayName, setDisplayName] = useState('')
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
-  const [isBusy, setBusy] = useState(false)
   const [result, setResult] = useState<{ email: string; needsConfirmation: boolean } | null>(null)
+  const { mutate, isPending } = useWrite<RegisterRecord, RegisterReply>({
+    write: authApi.register,
+    stale: [],
+    async findMade({ email, password }) {
+      const found = await authApi.findAccount(email, password)
+      return found && { emailVerification: { required: !found.isConfirmed } }
+    },
+    meta: { quiet: true },
+    // The fields can be changed while the request is under way.
+    onSaved: ({ email }, { emailVerification }) =>
+      setResult({ email, needsConfirmation: emailVerification?.required === true }),
+    onFailed: (_, error) => showFailure(error, 'Registration failed'),
+  })
 
-  async function createAccount(event: FormEvent) {
+  function createAccount(event: FormEvent) {
     event.preventDefault()
-    setBusy(true)
     dismissToasts()
-    try {
-      const reply = await authApi.register({ displayName, email, password })
-      // The fields can be changed while the request is under way.
-      setResult({ email, needsConfirmation: reply.emailVerification?.required === true })
-    } catch (error) {
-      showFailure(error, 'Registration failed')
-    }
-    setBusy(false)
+    mutate({ displayName, email, password })
   }
 
   return (
@@ -70,8 +76,8 @@ export default function RegisterPage({ addAccount = false }: { addAccount?: bool
             />
             <EmailField value={email} onChange={setEmail} />
             <PasswordField autoComplete="new-password" value={password} onChange={setPassword} />
-            <Button type="submit" variant="primary" size="lg" disabled={isBusy}>
-              {isBusy ? 'Creating…' : 'Create account'}
+            <Button type="submit" variant="primary" size="lg" disabled={isPending}>
+              {isPending ? 'Creating…' : 'Create account'}
             </Button>
           </form>
           <p className={styles.other}>

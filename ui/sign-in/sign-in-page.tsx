@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { Link, useLocation, useNavigate } from 'react-router'
+import { isUnconfirmed } from '../frame/api/auth'
 import { useAuth } from '../frame/auth-provider'
 import { failureText, showFailure } from '../frame/failure-text'
 import { Button } from '../kit/button'
@@ -9,9 +10,6 @@ import styles from './sign-in.module.css'
 import { EmailField, PasswordField } from './sign-in-fields'
 import { SignInFrame } from './sign-in-frame'
 import { useReturnPlace, useSignInState } from './sign-in-state'
-
-const isUnconfirmed = (error: unknown) =>
-  (error as { code?: string } | null)?.code === 'email_not_verified'
 
 export default function SignInPage({ addAccount = false }: { addAccount?: boolean }) {
   const { login } = useAuth()

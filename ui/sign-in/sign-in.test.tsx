@@ -111,3 +111,20 @@ test('registering asks to confirm the address and goes on to sign in', async () 
   expect(app.state()).toEqual(state)
   await app.close()
 })
+
+test('an account whose answer was lost is found, not called taken', async () => {
+  const lost = () => Response.json({}, { status: 502 })
+  replies['/api/auth/register'] = lost
+  replies['/api/auth/login'] = lost
+  const app = await openAt('/register', <PageRoutes />)
+  await app.type(app.find('[name=displayName]'), 'Nia')
+  await app.type(app.find('[name=email]'), 'nia@tesk.test')
+  await app.type(app.find('[name=password]'), 'secret')
+  await app.click(app.button('Create account'))
+  await app.until(() => sent.at(-1)?.path === '/api/auth/login', 'it to be looked for')
+  replies['/api/auth/register'] = () => failure('email_taken', 'It exists already')
+  replies['/api/auth/login'] = () => failure('email_not_verified', '')
+  await app.click(app.button('Create account'))
+  await app.shows('Account created. Check your inbox')
+  await app.close()
+})

@@ -301,6 +301,14 @@ export function shapeDisplayNames(
   return names
 }
 
+/** What players have drawn, and the names that they gave. */
+const givenIn = rememberedOf((sources: PreparedSources) => ({
+  drawn: new Set(
+    sources.pointLists.flatMap(({ id, shape }) => (shape?.origin === 'player' ? id : [])),
+  ),
+  names: shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
+}))
+
 /** The names of a course's shapes, with those that players gave them. `ownNames` are of what the sources know nothing of. */
 export function shapeTitles(
   shapes: LayoutDocument,
@@ -309,16 +317,14 @@ export function shapeTitles(
   ownNames: Names = new Map(),
   onCourse?: Names,
 ): Map<string, string> {
-  const drawn = new Set(
-    sources.pointLists.flatMap(({ id, shape }) => (shape?.origin === 'player' ? id : [])),
-  )
+  const { drawn, names } = givenIn(sources)
   const isDrawn = (id: string) => drawn.has(shapes.sources.get(id)?.pointsId ?? '')
   return shapeDisplayNames(
     shapes,
     // As in the draft that added them, they take no number from the others.
     [...ids.filter(id => !isDrawn(id)), ...ids.filter(isDrawn)],
     shapes.layouts,
-    shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
+    names,
     new Map([...ownNames, ...shapeNamesFromTags(shapes, sources)]),
     onCourse,
   )

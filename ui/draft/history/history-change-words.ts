@@ -350,7 +350,8 @@ const yards: Teller = ({ field, after }) => {
 function thingOf({ id, table, field, targetId, reverted }: HistoryChange): string {
   if (reverted) return id
   if (table === 'course.groundBlock') return table
-  return table === 'directory.golf_shapes' && field === 'geometry' ? `${table} ${targetId}` : id
+  const isOutline = table === 'directory.golf_shapes' && field === 'geometry'
+  return (isOutline && targetId) || id
 }
 
 export function toldTogether(changes: readonly HistoryChange[]): HistoryChange[][] {

@@ -1,5 +1,6 @@
 import { authEndpoints } from '../../../server/auth'
 import { type AuthSession, clearSession, isSession, saveSession } from '../session'
+import { isPassing } from '../until-read'
 import { pageClient } from './page-client'
 
 const server = authEndpoints(pageClient)
@@ -14,12 +15,26 @@ export const authApi = {
     return sessionFrom(await server.login(email, password))
   },
 
+  /** After a lost answer: whether there is an account with this password by now. */
+  async findAccount(email: string, password: string) {
+    try {
+      await server.login(email, password)
+      return { isConfirmed: true }
+    } catch (error) {
+      if (isPassing(error)) throw error
+      return isUnconfirmed(error) ? { isConfirmed: false } : undefined
+    }
+  },
+
   /** Forgets the login at once. The server is told meanwhile, and signing out never waits for it. */
   logout(): void {
     clearSession()
     server.logout().catch(() => {})
   },
 }
+
+export const isUnconfirmed = (error: unknown) =>
+  (error as { code?: string } | null)?.code === 'email_not_verified'
 
 async function signIn(answer: Promise<unknown>): Promise<AuthSession> {
   const session = sessionFrom(await answer)

@@ -1,7 +1,8 @@
 import { type FormEvent, useState } from 'react'
 import { authApi } from '../../frame/api/auth'
+import { useAuth } from '../../frame/auth-provider'
 import { failureText } from '../../frame/failure-text'
-import { useSingleMutation } from '../../frame/use-single-mutation'
+import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
 import { showToast } from '../../kit/toast'
@@ -38,15 +39,19 @@ export function PasswordSection({ hasPassword }: { hasPassword: boolean }) {
 function PasswordForm() {
   const [typed, setTyped] = useState(noPasswords)
   const [problem, setProblem] = useState('')
-  const changing = useSingleMutation({
-    mutationFn: () => authApi.changePassword(typed.currentPassword, typed.newPassword),
+  const { authState } = useAuth()
+  const changing = useWrite<typeof noPasswords>({
+    write: ({ currentPassword, newPassword }) =>
+      authApi.changePassword(currentPassword, newPassword),
+    stale: [],
+    findMade: ({ newPassword }) => authApi.findAccount(authState?.user.email ?? '', newPassword),
     // Shown here, beside the fields.
     meta: { quiet: true },
-    onSuccess() {
+    onSaved() {
       setTyped(noPasswords)
       showToast('Password changed', 'success')
     },
-    onError: error => setProblem(failureText(error, 'Could not change your password.')),
+    onFailed: (_, error) => setProblem(failureText(error, 'Could not change your password.')),
   })
 
   function save(event: FormEvent) {
@@ -54,7 +59,7 @@ function PasswordForm() {
     if (changing.isPending) return
     const isSame = typed.newPassword === typed.confirmNewPassword
     setProblem(isSame ? '' : 'New passwords do not match.')
-    if (isSame) changing.mutate()
+    if (isSame) changing.mutate(typed)
   }
 
   return (

@@ -181,3 +181,14 @@ test('new passwords that differ are not sent; the server says what else is wrong
   await app.shows('Password changed')
   expect(app.find('#newPassword')).toHaveProperty('value', '')
 })
+
+test('a password that was changed unheard is not called wrong', async () => {
+  const { app, server } = await openProfile()
+  for (const id of ['currentPassword', 'newPassword', 'confirmNewPassword']) {
+    await app.type(app.find(`#${id}`), id === 'currentPassword' ? 'old password' : 'new password')
+  }
+  server.answers['POST /api/auth/password/change'] = () => Promise.reject(new TypeError('lost'))
+  server.answers['POST /api/auth/login'] = {}
+  await app.click(app.button('Change Password'))
+  await app.shows('Password changed')
+})

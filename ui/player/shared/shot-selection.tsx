@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { countNoun } from '../../../course/basics/word-forms'
 import { roundsApi } from '../../frame/api/server'
 import { useSingleMutation } from '../../frame/use-single-mutation'
@@ -20,14 +20,26 @@ export function useShotSelection(roundId: string, shots: readonly Selectable[]) 
   const selectedIds = selected.map(({ id }) => id)
   const allSelected = shots.length > 0 && selected.length === shots.length
   const clear = () => pick(new Set())
+  // Others may have been picked meanwhile.
+  const unpick = (ids: readonly string[]) =>
+    pick(now => new Set([...now].filter(id => !ids.includes(id))))
   const saving = useSingleMutation({
     mutationFn: ({ ids, ignored }: { ids: string[]; ignored: boolean }) =>
       roundsApi.setShotsIgnored(roundId, ids, ignored),
-    // Others may have been picked meanwhile.
-    onSuccess: (_, { ids }) => pick(now => new Set([...now].filter(id => !ids.includes(id)))),
+    onSuccess: (_, { ids }) => unpick(ids),
     // Also after a failure: it may be saved, and only the answer lost.
     onSettled: () => shotsChanged(cache, roundId),
   })
+  const { isError, variables: asked, reset } = saving
+  const isIn =
+    isError &&
+    !shots.some(({ id, ignored }) => asked?.ids.includes(id) && ignored !== asked.ignored)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the answer was lost, as the next read shows
+  useEffect(() => {
+    if (!isIn) return
+    unpick(asked?.ids ?? [])
+    reset()
+  }, [isIn])
   return {
     selectedIds,
     isSelected: (id: string) => picked.has(id),
@@ -38,7 +50,7 @@ export function useShotSelection(roundId: string, shots: readonly Selectable[]) 
     allSelectedIgnored: selected.length > 0 && selected.every(({ ignored }) => ignored),
     setIgnored: (ignored: boolean) => saving.mutate({ ids: selectedIds, ignored }),
     busy: saving.isPending,
-    failed: saving.isError,
+    failed: isError,
   }
 }
 
