@@ -18,6 +18,7 @@ import { laidOver } from '../ui/draft/use-with-submitted'
 import { teeName } from '../ui/studio/card/tee-list'
 import { createHoleReader } from '../ui/studio/holes/laid-holes'
 import { createLayoutEditor } from '../ui/studio/holes/layout-editor'
+import { pinDayOptions } from '../ui/studio/holes/pin-choices'
 import { frameAtFirst } from './played-course'
 import { placeless, type Shown, type Thing } from './shown'
 import { cardOf } from './shown-card'
@@ -49,6 +50,23 @@ export function holesIn(studio: Studio, content?: DraftContent) {
   // The editor has names for what the draft adds.
   if (!content) Object.assign(edits.at(-1)!, layoutEditorOf(studio).edits())
   return { numbers, order, holes: readerOf(layout)(order, edits.reduce(laidOver)) }
+}
+
+/** Of two pins of a hole for one day, the later one gets another, or goes. */
+export function datePinsApart(studio: Studio) {
+  const { retag, remove } = layoutEditorOf(studio)
+  for (const { elements } of holesIn(studio).holes) {
+    const pins = elements.filter(({ kind }) => kind === 'pin')
+    const daysOf = (list: readonly HoleElement[]) => list.flatMap(({ pinDay }) => pinDay ?? [])
+    const shared = pins.find(
+      ({ pinDay }, index) => pinDay && daysOf(pins.slice(0, index)).includes(pinDay),
+    )
+    if (!shared) continue
+    const free = pinDayOptions.find(({ value }) => !daysOf(pins).includes(value))
+    if (free) retag(shared.key, { pinDay: free.value })
+    else remove(shared.key, [])
+    return datePinsApart(studio)
+  }
 }
 
 const canvasOf = rememberedOf((frame: Frame) => datumConverter(frame, 'ground').toCanvas)

@@ -18,7 +18,7 @@ import type { DraftState } from '../ui/draft/draft-state'
 import { layerChangesIn } from '../ui/studio/map/drafted-course'
 import { viewsOfAnswer } from './answered'
 import { expectAnswered, expectJoined, expectSame } from './expect-same'
-import { shownHoles } from './holes'
+import { datePinsApart, shownHoles } from './holes'
 import { createMapEditor } from './map-editor'
 import { shownPlants } from './plants'
 import { frameAtFirst } from './played-course'
@@ -209,9 +209,15 @@ export async function playerAt(
       // Nothing else is sent before the map shows the last one.
       while (!studio.isUpToDate()) await readOn()
       const { draft, store } = studio
-      nameTeesApart(studio)
+      /** No submit takes two of one name, and others may have given it meanwhile. */
+      const nameApart = () => {
+        nameTeesApart(studio)
+        datePinsApart(studio)
+      }
+      nameApart()
       checkWaysBack(shownIn(studio))
       for (let tries = 0; tries < 6; tries++) {
+        if (draft().blockers.length > 0) nameApart()
         const [base, wanted] = [shownIn(studio, emptyDraft), asKept(shownIn(studio))]
         const before = await courseAt(server, courseId)
         studio.readLater(!isPatient)
@@ -238,6 +244,7 @@ export async function playerAt(
           }
           return
         }
+        if (draft().blockers.length > 0) continue
         if (draft().conflicts.length === 0) throw error
         await readAgain()
         const hasGone = changesOfGone(draft()).size > 0
