@@ -32,15 +32,22 @@ export async function run(): Promise<Figure[]> {
     await signIn(page)
     await page.getByRole('button', { name: 'Pia Player' }).waitFor()
     await page.evaluate(() => localStorage.setItem('studio-tour:off', '1'))
-    const figures = [
+    const open = (course: string) => () => edit(page, course, useMap)
+    const openFirst = (course: string) => async () => {
+      await page.evaluate(() => caches.delete('course-maps'))
+      const took = await edit(page, course, useMap)
+      // A page keeps a map once it is at rest.
+      await page.waitForTimeout(6000)
+      return took
+    }
+    return [
       await median('"Edit" to a usable form', 700, () => edit(page, greatHeath, useForm)),
-      await median('"Edit" to a usable map', 3500, () => edit(page, greatHeath, useMap)),
-      await median('submit to the course read again', 2000, () => submit(page)),
-      await median('"Edit" to a usable map on built terrain', 2000, () =>
-        edit(page, built.name, useMap),
-      ),
+      await median('"Edit" to a usable map, the first time ever', 1500, openFirst(greatHeath)),
+      await median('"Edit" to a usable map', 800, open(greatHeath)),
+      await median('submit to the course read again', 1000, () => submit(page)),
+      await median('the first time ever on built terrain', 1500, openFirst(built.name)),
+      await median('again on built terrain', 800, open(built.name)),
     ]
-    return figures
   } finally {
     await close()
     await server.close()

@@ -1,11 +1,10 @@
-import { replaceEqualDeep } from '@tanstack/react-query'
 import { expect, test } from 'vitest'
 import { generateCourse } from '../../dev/course-rows'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { Point } from '../geometry/point'
-import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import type { SourceEdit } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
-import { sourcesUpdate } from '../sources/document/sources-update'
+import { noSources, sourcesUpdate, updatedSources } from '../sources/document/sources-update'
 import { sourcesFromRows } from '../sources/trace/sources-from-rows'
 import type { CourseRows } from '../sources/trace/trace-input'
 import { buildLayout, LayoutBuilds } from './layout-builds'
@@ -85,18 +84,15 @@ test('a new version that is traced and built on the one before is like one from 
 
   const memory = {}
   const builds = new LayoutBuilds()
-  let known: PreparedSources | undefined
+  let known = noSources
   let merged: LayoutDocument | undefined
   for (const [seq, version] of versions.entries()) {
     const { sources } = await sourcesFromRows(courseId, input, version, memory)
-    const next: PreparedSources = replaceEqualDeep(known, sources)
-    const course = { sources, input, layouts: null, ground: null, yardFences: [] }
-    builds.receive(
-      known
-        ? { type: 'update', courseKey: seq, update: sourcesUpdate(known, next) }
-        : { type: 'course', courseKey: seq, course },
-    )
-    known = next
+    const told = JSON.stringify(sourcesUpdate(known, sources))
+    known = updatedSources(known, JSON.parse(told))
+    expect(JSON.stringify(known)).toBe(JSON.stringify(sources))
+    const course = { sources: known, input, layouts: null, ground: null, yardFences: [] }
+    builds.receive({ type: seq > 0 ? 'new-version' : 'course', courseKey: seq, course })
     const { patch } = builds.receive({ type: 'build', courseKey: seq, seq, ops: [] })!
     merged = mergeBuildPatch(merged, patch!)
 

@@ -12,7 +12,6 @@ import {
 } from '../sources/document/course-failure'
 import { type DecodeMemory, newDecodeMemory } from '../sources/document/decode-sources'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
-import { type SourcesUpdate, updatedSources } from '../sources/document/sources-update'
 import type { OsmGolf } from '../sources/map/map-context'
 import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
 import { type CourseGround, groundHeightmap } from '../sources/terrain/ground-heightmap'
@@ -31,19 +30,11 @@ export interface BuildCourse {
 }
 
 export interface CourseMessage {
-  type: 'course'
+  /** Of a new version, the sources alone are new. Later patches build on those before. */
+  type: 'course' | 'new-version'
   /** A new one for every course that is shown. */
   courseKey: number
   course: BuildCourse
-  /** The trace as text, in place of the course's sources: copying those would hold up the page. */
-  trace?: string
-}
-
-/** The held course has new sources, and all else of it stays. Later patches build on those before. */
-export interface UpdateMessage {
-  type: 'update'
-  courseKey: number
-  update: SourcesUpdate
 }
 
 export interface BuildMessage {
@@ -53,8 +44,6 @@ export interface BuildMessage {
   ops: SourceEdit[]
   ground?: NativeGround
 }
-
-export type LayoutMessage = CourseMessage | UpdateMessage | BuildMessage
 
 export interface BuildReply {
   seq: number
@@ -121,21 +110,16 @@ export class LayoutBuilds {
   #isNewVersion = false
   readonly #differ = new LayoutDiffer()
 
-  receive(message: LayoutMessage): BuildReply | undefined {
-    if (message.type === 'update') {
-      const { course } = this.#held!
-      const updated = { ...course, sources: updatedSources(course.sources, message.update) }
-      memories.set(updated, memoryOf(course))
-      this.#held = { type: 'course', courseKey: message.courseKey, course: updated }
-      this.#isNewVersion = true
-      return undefined
-    }
-    if (message.type === 'course') {
-      const { trace, course } = message
-      const sources = trace ? JSON.parse(trace).trace.sources : course.sources
-      this.#held = { ...message, course: { ...course, sources }, trace: undefined }
-      this.#golfJson = undefined
-      this.#differ.reset()
+  receive(message: CourseMessage | BuildMessage): BuildReply | undefined {
+    if (message.type !== 'build') {
+      this.#isNewVersion = message.type === 'new-version'
+      if (this.#held && this.#isNewVersion) {
+        memories.set(message.course, memoryOf(this.#held.course))
+      } else {
+        this.#golfJson = undefined
+        this.#differ.reset()
+      }
+      this.#held = message
       return undefined
     }
     const { courseKey, seq, ops, ground } = message

@@ -10,6 +10,7 @@ import {
 } from 'react'
 import { dismissToasts } from '../kit/toast'
 import { authApi } from './api/auth'
+import { forgetKeptMaps } from './kept-maps'
 import { expiredLogin, isLoginRefused, playerHere } from './password-needed'
 import {
   type AuthSession,
@@ -152,6 +153,7 @@ export function AuthProvider({
 /** What the last player has pressed still goes out in its order, and the next one hears nothing of it. */
 function clearForNextPlayer(cache: QueryClient) {
   dismissToasts()
+  void forgetKeptMaps()
   cache.getQueryCache().clear()
   const writes = cache.getMutationCache()
   for (const write of writes.getAll()) {

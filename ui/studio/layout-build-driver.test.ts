@@ -1,57 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import {
-  type BuildCourse,
-  type BuildMessage,
-  type BuildReply,
-  type CourseMessage,
-  LayoutBuilds,
-} from '../../course/layout/layout-builds'
+import type { BuildCourse } from '../../course/layout/layout-builds'
+import type { SourceEdit } from '../../course/sources/document/document'
 import { encodePreparedSources } from '../../course/sources/document/encode-sources'
-import { keptAnswer } from '../frame/kept-answers'
-import { LayoutBuildDriver, type LayoutResult } from './layout-build-driver'
+import type { LayoutReply } from '../../workers/course-map'
+import type { LayoutResult } from './layout-build-driver'
+import { settled, startedWorkers } from './map-worker.fixture'
 
-vi.mock('../frame/kept-answers', async original => ({
-  ...(await original<object>()),
-  keptAnswer: vi.fn(),
-}))
-
-/** As the worker posts it. */
-const asMessage = ({ seq, courseKey, ...answer }: Pick<BuildReply, 'seq' | 'courseKey'>) => ({
-  data: { seq, courseKey, json: JSON.stringify(answer) },
-})
-
-/** Works when told to, so that a test decides what is still under way. */
-class SlowWorker {
-  static running: SlowWorker[] = []
-  readonly #builds = new LayoutBuilds()
-  readonly #inbox: (CourseMessage | BuildMessage)[] = []
-  onmessage?: (event: { data: unknown }) => void
-  onerror?: () => void
-  terminate = vi.fn()
-
-  constructor() {
-    SlowWorker.running.push(this)
-  }
-
-  postMessage(message: CourseMessage | BuildMessage) {
-    this.#inbox.push(structuredClone(message))
-  }
-
-  lastMessage = () => this.#inbox.at(-1)!
-
-  work() {
-    for (const message of this.#inbox.splice(0)) {
-      const reply = this.#builds.receive(message)
-      if (reply) this.onmessage?.(asMessage(reply))
-    }
-  }
-}
-
-afterEach(() => {
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
-  SlowWorker.running = []
-})
+afterEach(() => vi.unstubAllGlobals())
 
 function courseWithGreens(...places: number[]): BuildCourse {
   const greens = places.map(x => [
@@ -73,26 +28,33 @@ function courseWithGreens(...places: number[]): BuildCourse {
 
 const startXs = ({ shapes }: LayoutResult) => shapes?.features.map(({ points }) => points[0]![0])
 
-function startDriver() {
-  const results: LayoutResult[] = []
-  const driver = new LayoutBuildDriver(result => results.push(result))
-  const course = courseWithGreens(100, 200)
-  return { results, driver, course }
+async function openStudio() {
+  const workers = await startedWorkers()
+  const { LayoutBuildDriver } = await import('./layout-build-driver')
+  function startDriver() {
+    const results: LayoutResult[] = []
+    const driver = new LayoutBuildDriver(result => results.push(result))
+    const build = async (course: BuildCourse, edits: SourceEdit[] = []) => {
+      driver.build({ course, edits, ground: 'parkland' })
+      await settled()
+    }
+    return { results, driver, build, worker: workers.at(-1)! }
+  }
+  return { startDriver, course: courseWithGreens(100, 200) }
 }
 
-test('only the newest request is answered, with the changes of those before it', () => {
-  vi.stubGlobal('Worker', SlowWorker)
-  const { results, driver, course } = startDriver()
+test('only the newest request is answered, with the changes of those before it', async () => {
+  const { startDriver, course } = await openStudio()
+  const { results, driver, build, worker } = startDriver()
   const remove = { op: 'remove', unitId: 'osmGolf.greens#0' } as const
-  driver.build({ course, edits: [], ground: 'parkland' })
-  driver.build({ course, edits: [remove], ground: 'parkland' })
-  const [worker] = SlowWorker.running
-  worker!.work()
+  await build(course)
+  await build(course, [remove])
+  await worker.work()
   expect(results.map(startXs)).toEqual([[200]])
   expect(results[0]!.golf!.greens).toHaveLength(1)
 
-  driver.build({ course, edits: [remove, remove], ground: 'parkland' })
-  worker!.work()
+  await build(course, [remove, remove])
+  await worker.work()
   expect(results[1]).toMatchObject({
     shapes: null,
     golf: null,
@@ -100,99 +62,75 @@ test('only the newest request is answered, with the changes of those before it',
   })
 
   // A build of the course before is still under way.
-  driver.build({ course, edits: [], ground: 'parkland' })
-  driver.build({ course: courseWithGreens(300), edits: [], ground: 'parkland' })
-  worker!.work()
+  await build(course)
+  await build(courseWithGreens(300))
+  await worker.work()
   expect(results.slice(2).map(startXs)).toEqual([[300]])
   driver.end()
-  expect(worker!.terminate).toHaveBeenCalled()
-  driver.build({ course, edits: [], ground: 'parkland' })
-  expect(SlowWorker.running).toHaveLength(1)
+  await build(course)
+  expect(worker.inbox).toEqual([])
 })
 
-test('a patch that does not fit has the course built anew', () => {
-  vi.stubGlobal('Worker', SlowWorker)
-  const { results, driver, course } = startDriver()
-  driver.build({ course, edits: [], ground: 'parkland' })
-  const [worker] = SlowWorker.running
-  worker!.work()
-  driver.build({ course, edits: [], ground: 'parkland' })
+test('a patch that does not fit has the course built anew', async () => {
+  const { startDriver, course } = await openStudio()
+  const { results, build, worker } = startDriver()
+  await build(course)
+  await worker.work()
+  await build(course)
   const lost = { features: [], order: ['unknown'], sources: [], layers: null, layouts: null }
-  const { courseKey } = worker!.lastMessage()
-  worker!.onmessage!(asMessage({ courseKey, seq: 2, ...{ patch: lost, error: null } }))
+  const { courseKey, seq } = worker.inbox[0] as LayoutReply
+  worker.reply({ courseKey, seq, json: JSON.stringify({ patch: lost, error: null }) })
   expect(results).toHaveLength(1)
-  worker!.work()
+  await settled()
+  await worker.work()
   expect(results.map(startXs)).toEqual([
     [100, 200],
     [100, 200],
   ])
 })
 
-test('a course that cannot be shown at all is a damaged one', () => {
-  vi.stubGlobal('Worker', SlowWorker)
-  const { results, driver, course } = startDriver()
-  driver.build({ course, edits: [], ground: 'parkland' })
-  const [worker] = SlowWorker.running
-  const { courseKey } = worker!.lastMessage()
-  worker!.onmessage!(
-    asMessage({ courseKey, seq: 1, ...{ patch: { features: null }, error: null } }),
-  )
+test('a course that cannot be shown at all is a damaged one', async () => {
+  const { startDriver, course } = await openStudio()
+  const { results, build, worker } = startDriver()
+  await build(course)
+  const { courseKey, seq } = worker.inbox[0] as LayoutReply
+  worker.reply({ courseKey, seq, json: JSON.stringify({ patch: { features: null }, error: null }) })
   expect(results[0]!.code).toBe('damaged-course')
 })
 
-test('without workers, and when the worker breaks, the page builds itself', () => {
-  vi.stubGlobal('Worker', undefined)
-  const { results, driver, course } = startDriver()
-  driver.build({ course, edits: [], ground: 'parkland' })
-  expect(results.map(startXs)).toEqual([[100, 200]])
-
-  vi.stubGlobal('Worker', SlowWorker)
+test('without workers, and when the worker breaks, the page builds itself', async () => {
+  const { startDriver, course } = await openStudio()
   const broken = startDriver()
-  broken.driver.build({ course: broken.course, edits: [], ground: 'parkland' })
-  SlowWorker.running[0]!.onerror!()
+  await broken.build(course)
+  broken.worker.dispatchEvent(new Event('error'))
   expect(broken.results.map(startXs)).toEqual([[100, 200]])
-})
 
-test('a course is built from its trace, with what its record adds to that', () => {
-  vi.stubGlobal('Worker', SlowWorker)
-  const { results, driver, course } = startDriver()
-  const { sources } = courseWithGreens(100)
-  const trace = { text: JSON.stringify({ trace: { sources } }), sources }
-  driver.build({ course, edits: [], ground: 'parkland', trace })
-  SlowWorker.running[0]!.work()
+  vi.stubGlobal('Worker', undefined)
+  const { results, build } = startDriver()
+  await build(course)
   expect(results.map(startXs)).toEqual([[100, 200]])
 })
 
 test('a map that an earlier page has built shows at once, and its next version builds on it', async () => {
-  vi.useFakeTimers()
-  vi.stubGlobal('Worker', SlowWorker)
+  const { startDriver, course } = await openStudio()
   const kept = new Map<string, string>()
-  vi.mocked(keptAnswer).mockImplementation(async (_program, from) => {
+  const keptMaps = await import('../frame/kept-maps')
+  vi.spyOn(keptMaps, 'keptMap').mockImplementation(async from => {
     const key = JSON.stringify(from)
-    return { key, text: kept.get(key), keep: async text => void kept.set(key, text) }
+    return { text: kept.get(key), keep: text => void kept.set(key, text) }
   })
-  const { sources } = courseWithGreens(100)
-  const trace = { text: JSON.stringify({ trace: { sources } }), key: 'trace', sources }
-  const open = async () => {
-    const { results, driver, course } = startDriver()
-    driver.build({ course, edits: [], ground: 'parkland', trace })
-    await vi.advanceTimersByTimeAsync(10)
-    return { results, driver, course, worker: SlowWorker.running.at(-1)! }
-  }
-  const first = await open()
-  first.worker.work()
-  await vi.advanceTimersByTimeAsync(10)
+  const first = startDriver()
+  await first.build(course)
+  await first.worker.work()
+  first.driver.end()
   expect(kept.size).toBe(1)
 
-  const again = await open()
-  expect(again.results.map(startXs)).toEqual([[100, 200]])
-  await vi.advanceTimersByTimeAsync(60_000)
-  again.worker.work()
-  expect(again.results).toHaveLength(1)
-  const course = { ...again.course, sources: courseWithGreens(100, 300).sources }
-  again.driver.build({ course, edits: [], ground: 'parkland' })
-  again.worker.work()
-  expect(again.results.map(startXs)).toEqual([
+  const { results, build, worker } = startDriver()
+  await build(course)
+  expect(results.map(startXs)).toEqual([[100, 200]])
+  await build({ ...course, sources: courseWithGreens(100, 300).sources })
+  await worker.work()
+  expect(results.map(startXs)).toEqual([
     [100, 200],
     [100, 300],
   ])

@@ -1,26 +1,19 @@
-import {
-  type BuildCourse,
-  type BuildReply,
-  buildLayout,
-  type LayoutMessage,
-} from '../../course/layout/layout-builds'
+import { type BuildCourse, type BuildReply, buildLayout } from '../../course/layout/layout-builds'
 import { mergeBuildPatch } from '../../course/layout/layout-patch'
 import type { NativeGround } from '../../course/layout/project-sources'
 import type { LayoutDocument } from '../../course/layout/records'
 import { type CourseFailure, failedReply } from '../../course/sources/document/course-failure'
-import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
+import type { SourceEdit } from '../../course/sources/document/document'
 import { sourcesUpdate } from '../../course/sources/document/sources-update'
 import type { OsmGolf } from '../../course/sources/map/map-context'
-import type { LayoutReply } from '../../workers/editor-build'
-import { catchUpMs, type KeptAnswer, keptAnswer } from '../frame/kept-answers'
-import { startWorker } from '../frame/start-worker'
+import type { LayoutRequest as LayoutMessage, LayoutReply } from '../../workers/course-map'
+import { type Content, keptMap } from '../frame/kept-maps'
+import { latestTrace, mapWorker } from './trace-captured-shapes'
 
 export interface LayoutRequest {
   course: BuildCourse
   edits: SourceEdit[]
   ground: NativeGround
-  /** What the course was read from, if its text is still at hand. Its record may add to that. */
-  trace?: { text: string; key?: string; sources: PreparedSources }
 }
 
 export interface LayoutResult {
@@ -38,14 +31,15 @@ const isSameBut = (changed: keyof BuildCourse, before: BuildCourse, after: Build
     key => key === changed || before[key] === after[key],
   )
 
-const noSources: PreparedSources = { version: 1, context: {}, units: [], pointLists: [] }
-
-/** `asked` is all that a layout depends on, but for the heights. */
-function keptLayout(ground: BuildCourse['ground'], asked: readonly unknown[]) {
+/** A course that was read earlier than the latest trace is made from its own sources alone. */
+function madeFrom({ course, edits, ground: nativeGround }: LayoutRequest): Content[] {
+  const trace = latestTrace()
+  const { sources, ground, ...around } = course
   const tiles = ground && 'tiles' in ground ? ground.tiles : []
   const heights = ground && 'raw' in ground ? [ground.raw] : tiles.map(({ bytes }) => bytes)
-  const text = JSON.stringify([asked, tiles.map(({ key }) => key)])
-  return keptAnswer(import.meta.url, [text, ...heights])
+  const update = sourcesUpdate(trace.sources, sources)
+  const rest = JSON.stringify([update, around, edits, nativeGround, tiles.map(({ key }) => key)])
+  return [...trace.from, rest, ...heights]
 }
 
 // Shared by all drivers of the page, so that no key ever comes again.
@@ -57,8 +51,7 @@ let lastCourseKey = 0
  * before.
  */
 export class LayoutBuildDriver {
-  /** Started at once, so that its program is there when the first course is. */
-  #worker = this.#startWorker()
+  #worker = mapWorker()
   #course: BuildCourse | undefined
   #courseKey = 0
   #seq = 0
@@ -67,101 +60,76 @@ export class LayoutBuildDriver {
   /** The last build whose patch is in it. */
   #mergedSeq = 0
   #golf: OsmGolf | null = null
-  #unsent: LayoutMessage[] = []
-  /** The first build of a course: maybe an earlier page has had the same. */
-  #opening: { seq: number; kept: Promise<KeptAnswer> } | undefined
-  #hasEnded = false
+  /** The first build of a course, unless an earlier page has kept the same. */
+  #unkept: { seq: number; keep(json: string): void } | undefined
+  #asked = Promise.resolve()
+  readonly #ended = new AbortController()
 
-  constructor(private readonly onResult: (result: LayoutResult) => void) {}
+  constructor(private readonly onResult: (result: LayoutResult) => void) {
+    const { signal } = this.#ended
+    const hear = ({ data }: MessageEvent<LayoutReply>) => {
+      this.#receive(data)
+      if (data.seq && data.seq === this.#unkept?.seq) this.#unkept.keep(data.json)
+    }
+    this.#worker?.addEventListener('message', hear, { signal })
+    this.#worker?.addEventListener('error', () => this.#withoutWorker(), { signal })
+  }
 
   build(request: LayoutRequest): void {
-    if (this.#hasEnded) return
+    if (this.#ended.signal.aborted) return
     this.#latest = request
+    this.#asked = this.#asked.then(() => this.#ask(request))
+  }
+
+  async #ask(request: LayoutRequest): Promise<void> {
+    const { course, edits: ops, ground } = request
+    // Of a build that is under way, the worker has told what this page will not take any more.
+    const before = this.#seq === this.#mergedSeq ? this.#course : undefined
+    const isNew = course !== this.#course
+    const isOpening = isNew && !(before && isSameBut('sources', before, course))
+    const kept = isOpening && this.#worker ? await keptMap(madeFrom(request)) : undefined
+    // A newer request has been made, or will be.
+    if (request !== this.#latest) return
     if (!this.#worker) {
       this.#buildHere(request)
       return
     }
-    const { course, edits, ground, trace } = request
-    const seq = ++this.#seq
-    if (course !== this.#course) {
-      const courseKey = ++lastCourseKey
-      // Of a build that is under way, the worker has told what this page will not take any more.
-      const before = seq - 1 === this.#mergedSeq ? this.#course : undefined
-      if (before && isSameBut('sources', before, course)) {
-        const update = sourcesUpdate(before.sources, course.sources)
-        this.#post({ type: 'update', courseKey, update })
-      } else {
-        this.#merged = undefined
-        this.#golf = null
-        const read = trace ? { ...course, sources: noSources } : course
-        this.#post({ type: 'course', courseKey, course: read, trace: trace?.text })
-        if (trace) {
-          const update = sourcesUpdate(trace.sources, course.sources)
-          this.#post({ type: 'update', courseKey, update })
-          const asked = [trace.key, update, { ...read, ground: null }, edits, ground]
-          if (trace.key) this.#opening = { seq, kept: keptLayout(course.ground, asked) }
-        }
-      }
-      this.#course = course
-      this.#courseKey = courseKey
+    if (isNew) this.#courseKey = ++lastCourseKey
+    if (isOpening) {
+      this.#merged = undefined
+      this.#golf = null
     }
-    const courseKey = this.#courseKey
-    this.#post({ type: 'build', courseKey, seq, ops: edits, ground })
-    if (this.#opening?.seq !== seq) {
-      this.#send()
-      return
-    }
-    void this.#opening.kept.then(({ text }) => {
-      // The worker builds it all the same: its later answers tell only what has changed since.
-      setTimeout(() => this.#send(), text ? catchUpMs : 0)
-      if (text) this.#receive({ seq, courseKey, json: text })
-    })
+    this.#course = course
+    const [courseKey, seq] = [this.#courseKey, ++this.#seq]
+    const { sources, ...around } = course
+    this.#worker.postMessage({
+      type: 'build',
+      courseKey,
+      seq,
+      ops,
+      ground,
+      isKept: kept?.text !== undefined,
+      ...(isNew && { sources: sourcesUpdate(latestTrace().sources, sources) }),
+      ...(isOpening && { around }),
+    } satisfies LayoutMessage)
+    if (kept?.text) this.#receive({ courseKey, seq, json: kept.text })
+    else if (kept) this.#unkept = { seq, keep: kept.keep }
   }
 
-  /** For good: a worker started later would have nobody to stop it. */
+  /** For good. */
   end(): void {
-    this.#hasEnded = true
-    this.#worker?.terminate()
+    this.#ended.abort()
     this.#course = undefined
     this.#latest = undefined
   }
 
-  #post(message: LayoutMessage): void {
-    this.#unsent.push(message)
-  }
-
-  #send(): void {
-    for (const message of this.#unsent.splice(0)) this.#worker?.postMessage(message)
-  }
-
-  #startWorker(): Worker | null {
-    const worker = startWorker(
-      () =>
-        new Worker(new URL('../../workers/editor-build.ts', import.meta.url), { type: 'module' }),
-    )
-    if (!worker) return null
-    worker.onmessage = async ({ data }: MessageEvent<LayoutReply>) => {
-      this.#receive(data)
-      const { seq, json } = data
-      if (seq !== this.#opening?.seq) return
-      const { kept } = this.#opening
-      this.#opening = undefined
-      if (seq !== this.#mergedSeq) return
-      const { text, keep } = await kept
-      if (!text) await keep(json)
-    }
-    worker.onerror = () => {
-      // Its program did not load. Failures of a build come as replies.
-      worker.terminate()
-      if (this.#worker !== worker) return
-      this.#worker = null
-      if (this.#latest) this.#buildHere(this.#latest)
-    }
-    return worker
+  #withoutWorker(): void {
+    this.#worker = null
+    if (this.#latest) this.#buildHere(this.#latest)
   }
 
   #receive({ courseKey, seq, json }: LayoutReply): void {
-    if (courseKey !== this.#courseKey || seq <= this.#mergedSeq) return
+    if (courseKey !== this.#courseKey) return
     const { patch, golfJson, ...failure }: Omit<BuildReply, keyof LayoutReply> = JSON.parse(json)
     if (patch) {
       try {

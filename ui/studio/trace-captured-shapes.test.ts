@@ -1,107 +1,87 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { failureReason } from '../../course/sources/document/course-failure'
-import type { TraceInput } from '../../course/sources/trace/trace-input'
-import { keepTracer, traceCapturedShapes } from './trace-captured-shapes'
+import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
+import { generateCourse } from '../../dev/course-rows'
+import { settled, startedWorkers } from './map-worker.fixture'
 
-const doc = {
-  courseId: 'c',
-  input: {
-    center: [9, 49],
-    canvasSize: 1000,
-    outerCanvasSize: 2000,
-    osmShiftMeters: null,
-  } satisfies TraceInput,
-}
-const captured = {
-  state: 'ready',
-  scenery: null,
-  sharedShapes: {},
-  parkingTiers: [],
-  rocks: [],
-  treeTiles: [],
-  treeStores: [],
-}
-const request = { doc, shapes: new Blob([JSON.stringify(captured)]) }
-
-/** A worker that does one thing when it is asked. */
-function stubWorker(answer: (worker: Worker) => void) {
-  const terminate = vi.fn()
-  class StubWorker {
-    terminate = terminate
-    postMessage(asked: unknown) {
-      expect(asked).toBe(request)
-      queueMicrotask(() => answer(this as unknown as Worker))
-    }
-  }
-  vi.stubGlobal('Worker', StubWorker)
-  return terminate
-}
+const { courseId, input, rows } = generateCourse()
+const golf = rows.golf!.slice(0, 40)
+const bare = { ...rows, map: {}, treeTiles: [], golf }
+const later = { ...bare, revision: 2, golf: golf.slice(1) }
+const blobOf = (answer: object) =>
+  new Blob([JSON.stringify({ state: 'ready', scenery: null, sharedShapes: {}, ...answer })])
+const request = (answer: object) => ({ doc: { courseId, input }, shapes: blobOf(answer) })
 
 afterEach(() => {
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
 
-const traced = { state: 'ready', trace: { sources: { version: 1 }, frame: {} } }
-const answerTraced = (worker: Worker) =>
-  worker.onmessage!({ data: { json: JSON.stringify(traced) } } as MessageEvent)
+async function openStudio() {
+  vi.spyOn(console, 'log').mockReturnValue()
+  const workers = await startedWorkers()
+  const { keepMapWorker, traceCapturedShapes } = await import('./trace-captured-shapes')
+  return { workers, trace: traceCapturedShapes, leave: keepMapWorker() }
+}
 
-test('a worker traces one course after another for as long as the studio is open', async () => {
-  const terminate = stubWorker(answerTraced)
-  expect(await traceCapturedShapes(request)).toMatchObject(traced)
-  expect(terminate).toHaveBeenCalledOnce()
+test('a new version is told by what has changed, also when the trace before was left', async () => {
+  const { workers, trace } = await openStudio()
+  const [worker] = workers
+  const sourcesOf = async (tracing: ReturnType<typeof trace>) => {
+    await settled()
+    await worker!.work()
+    const traced = await tracing
+    return traced.state === 'ready' ? traced.trace.sources : undefined
+  }
+  const wanted = async (version: typeof bare) =>
+    JSON.stringify((await sourcesFromRows(courseId, input, version)).sources)
 
-  const close = keepTracer()
-  await traceCapturedShapes(request)
-  await traceCapturedShapes(request)
-  expect(terminate).toHaveBeenCalledOnce()
-  close()
-  expect(terminate).toHaveBeenCalledTimes(2)
+  const first = await sourcesOf(trace(request(bare)))
+  expect(JSON.stringify(first)).toBe(await wanted(bare))
+  const next = await sourcesOf(trace(request(later), undefined, true))
+  expect(JSON.stringify(next)).toBe(await wanted(later))
+  const isShared = next!.units.filter(unit => first!.units.includes(unit))
+  expect(isShared.length).toBeGreaterThan(next!.units.length / 2)
+
+  const left = new AbortController()
+  const unheard = trace(request(bare), left.signal, true)
+  await settled()
+  left.abort()
+  await expect(unheard).rejects.toThrow('aborted')
+  const last = await sourcesOf(trace(request(later), undefined, true))
+  expect(JSON.stringify(last)).toBe(await wanted(later))
 })
 
-test('a trace that the studio was left with ends its worker', async () => {
-  const terminate = stubWorker(answerTraced)
-  const close = keepTracer()
-  const trace = traceCapturedShapes(request)
-  close()
-  await trace
-  expect(terminate).toHaveBeenCalledOnce()
-})
-
-test.each([
-  {
-    failure: 'a failed trace',
-    answer: (worker: Worker) => worker.onmessage!({ data: { error: 'bad row' } } as MessageEvent),
-    message: 'bad row',
-  },
-  {
-    failure: 'a broken worker',
-    answer: (worker: Worker) => worker.onerror!({ message: 'out of memory' } as ErrorEvent),
-    message: 'out of memory',
-  },
-  {
-    failure: 'a worker that breaks without a word',
-    answer: (worker: Worker) => worker.onerror!({} as ErrorEvent),
-    message: "The course's map could not be read",
-  },
-])('$failure reaches the caller, and the worker is ended', async ({ answer, message }) => {
-  const terminate = stubWorker(answer)
-  await expect(traceCapturedShapes(request)).rejects.toThrow(message)
-  expect(terminate).toHaveBeenCalledOnce()
+test('the worker is there for as long as the studio is open or a trace goes on', async () => {
+  const { workers, trace, leave } = await openStudio()
+  const [worker] = workers
+  const tracing = trace(request(bare))
+  await settled()
+  leave()
+  expect(worker!.terminate).not.toHaveBeenCalled()
+  await worker!.work()
+  await tracing
+  expect(worker!.terminate).toHaveBeenCalledOnce()
 })
 
 test('why a course cannot be read arrives as the worker named it', async () => {
-  const reply = { error: 'Prepared sources: duplicate_unit (g)', code: 'damaged-course' }
-  stubWorker(worker => worker.onmessage!({ data: reply } as MessageEvent))
-  const failure = await traceCapturedShapes(request).catch(error => error)
-  expect(failureReason(failure)).toBe('damaged-course')
+  const { workers, trace } = await openStudio()
+  const tracing = trace(request(bare)).catch(({ reply }) => reply.code)
+  await settled()
+  const { traceKey } = workers[0]!.inbox[0] as { traceKey: number }
+  workers[0]!.reply({ traceKey, error: 'Prepared sources: duplicate_unit', code: 'damaged-course' })
+  expect(await tracing).toBe('damaged-course')
 })
 
-test('a trace that nobody waits for any more ends its worker', async () => {
-  const left = new AbortController()
-  const terminate = stubWorker(() => left.abort())
-  await expect(traceCapturedShapes(request, left.signal)).rejects.toThrow('aborted')
-  expect(terminate).toHaveBeenCalledOnce()
+test('a worker that breaks without a word ends, and the next trace gets another', async () => {
+  const { workers, trace } = await openStudio()
+  const tracing = trace(request(bare))
+  await settled()
+  workers[0]!.dispatchEvent(new Event('error'))
+  await expect(tracing).rejects.toThrow("The course's map could not be read")
+  expect(workers[0]!.terminate).toHaveBeenCalled()
+  void trace(request(bare)).catch(() => {})
+  await settled()
+  expect(workers).toHaveLength(2)
 })
 
 test.each([
@@ -115,9 +95,8 @@ test.each([
     },
   },
 ])('the page traces the course itself where $where', async ({ Worker }) => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const { trace, leave } = await openStudio()
+  leave()
   vi.stubGlobal('Worker', Worker)
-  expect(await traceCapturedShapes(request)).toMatchObject({
-    trace: { sources: { version: 1 }, frame: { canvasSize: 1000 } },
-  })
+  expect(await trace(request(bare))).toMatchObject({ trace: { sources: { version: 1 } } })
 })

@@ -1,12 +1,12 @@
+/** Traces courses from what the server has captured, beside the page wherever workers can start. */
 import { CourseFailureError } from '../../course/sources/document/course-failure'
+import type { PreparedSources } from '../../course/sources/document/document'
+import { noSources, updatedSources } from '../../course/sources/document/sources-update'
 import type { StoredScenery } from '../../course/sources/map/scenery'
-import type {
-  CourseSources,
-  CourseSourcesReply,
-} from '../../course/sources/trace/sources-from-rows'
+import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import type { SharedShape, UnreadyShapes } from '../../server/types/directory-course'
-import type { CourseSourcesRequest } from '../../workers/course-sources'
-import { catchUpMs, keptAnswer } from '../frame/kept-answers'
+import type { TraceReply, TraceRequest } from '../../workers/course-map'
+import { type Content, keptMap } from '../frame/kept-maps'
 import { startWorker } from '../frame/start-worker'
 
 export type TracedCourse = {
@@ -15,108 +15,112 @@ export type TracedCourse = {
   scenery: StoredScenery | null
   /** By point list, what other courses draw too. */
   sharedShapes: Readonly<Record<string, SharedShape>>
-  /** All of this as its worker wrote it, to be handed on: a text is passed to a worker at once. */
-  traceText?: string
-  /** Tells its text from all others. */
-  traceKey?: string
 }
 
-/** Started before it is needed, or left from the last trace, which the next can take over much of. */
-let waiting: Worker | null = null
+/** One for as long as the studio is open, as each version of a map takes over much of the last. */
+let worker: Worker | null = null
 let studios = 0
+let traces = 0
+type LatestTrace = { sources: PreparedSources; from: readonly Content[] }
+const noTrace: LatestTrace = { sources: noSources, from: [] }
+/** What the worker has traced last, and from what. None while that may be something else. */
+let latest = noTrace
 
-/** Keeps a worker ready for as long as the studio is open: until the answer is called. */
-export function keepTracer(): () => void {
-  studios++
-  waiting ??= startTracer()
-  return () => {
-    if (--studios > 0) return
-    waiting?.terminate()
-    waiting = null
-  }
-}
+export const latestTrace = () => latest
 
-function startTracer(): Worker | null {
-  const worker = startWorker(
-    () =>
-      new Worker(new URL('../../workers/course-sources.ts', import.meta.url), { type: 'module' }),
-  )
-  if (worker) {
-    worker.onerror = () => {
-      // Its program did not load, and would not answer.
-      if (waiting === worker) waiting = null
-    }
+/** For whoever keeps it. Null where workers cannot start. */
+export function mapWorker(): Worker | null {
+  if (!worker) {
+    worker = startWorker(
+      () => new Worker(new URL('../../workers/course-map.ts', import.meta.url), { type: 'module' }),
+    )
+    // Its program did not load, or broke. What it can't read comes as a reply.
+    worker?.addEventListener('error', endWorker)
   }
   return worker
 }
 
-/** Traces a course from what the server has captured, beside the page wherever workers can start. */
+function endWorker() {
+  worker?.terminate()
+  worker = null
+  latest = noTrace
+}
+
+/** Keeps the worker ready until the answer is called. */
+export function keepMapWorker(): () => void {
+  studios++
+  mapWorker()
+  return () => {
+    if (--studios === 0) endWorker()
+  }
+}
+
+/** `isNewVersion` of what the page shows: no earlier page has had that. */
 export async function traceCapturedShapes(
-  request: CourseSourcesRequest,
+  { doc, shapes }: Pick<TraceRequest, 'doc' | 'shapes'>,
   signal?: AbortSignal,
+  isNewVersion = false,
 ): Promise<TracedCourse | UnreadyShapes> {
   signal?.throwIfAborted()
-  const worker = waiting ?? startTracer()
-  waiting = null
-  if (!worker) {
-    // Few pages ever need it, so they do not load it with the rest.
-    const { traceShapes } = await import('../../course/sources/trace/sources-from-rows')
-    const { doc, shapes } = request
-    return (await traceShapes(doc, await shapes.text())) as TracedCourse | UnreadyShapes
+  const leave = keepMapWorker()
+  try {
+    const tracer = mapWorker()
+    if (!tracer) {
+      // Few pages ever need it, so they do not load it with the rest.
+      const { traceShapes } = await import('../../course/sources/trace/sources-from-rows')
+      return (await traceShapes(doc, await shapes.text())) as TracedCourse | UnreadyShapes
+    }
+    const from = traceFrom(doc, shapes)
+    const kept = isNewVersion ? undefined : await keptMap(from)
+    const known = isNewVersion ? latest : noTrace
+    latest = noTrace
+    const traceKey = ++traces
+    const request = { type: 'trace', traceKey, isKnown: known !== noTrace, doc, shapes } as const
+    let json = kept?.text
+    if (json) tracer.postMessage({ ...request, isKept: true })
+    else {
+      json = await replyOf(tracer, request, signal)
+      kept?.keep(json)
+    }
+    const traced = JSON.parse(json)
+    if (traced.state !== 'ready') return traced
+    const sources = updatedSources(known.sources, traced.trace.sources)
+    if (traceKey === traces) latest = { sources, from }
+    return { ...traced, trace: { ...traced.trace, sources } }
+  } finally {
+    leave()
   }
-  const { key, text, keep } = await keptTrace(request)
-  const traceText = text ?? (await thenWaiting(worker, traceInWorker(worker, request, signal)))
-  const traced: TracedCourse | UnreadyShapes = JSON.parse(traceText)
-  if (traced.state !== 'ready') return traced
-  if (text) thenWaiting(worker, traceLater(worker, request)).catch(() => {})
-  else void keep(traceText)
-  return { ...traced, traceText, traceKey: key }
 }
 
-/** Once it has traced a course, a worker waits for its next version. */
-async function thenWaiting<Traced>(worker: Worker, tracing: Promise<Traced>): Promise<Traced> {
-  const traced = await tracing.catch(failure => {
-    worker.terminate()
-    throw failure
-  })
-  if (studios > 0 && !waiting) waiting = worker
-  else worker.terminate()
-  return traced
-}
-
-/** What was kept is traced all the same: the course's next version takes over much of what that leaves. */
-async function traceLater(worker: Worker, request: CourseSourcesRequest) {
-  await new Promise(resolve => setTimeout(resolve, catchUpMs))
-  if (studios > 0) await traceInWorker(worker, request)
-}
-
-function keptTrace({ doc: { courseId, input }, shapes }: CourseSourcesRequest) {
+function traceFrom({ courseId, input }: TraceRequest['doc'], shapes: Blob): Content[] {
   // The heightmap's address is signed anew with every answer of the server, and no trace reads it.
   const asked = JSON.stringify([courseId, { ...input, rawHeightmapUrl: null }])
-  return keptAnswer(import.meta.url, [asked, shapes])
+  // A build names this program after its code, and after that of the worker.
+  return [import.meta.url, asked, shapes]
 }
 
-async function traceInWorker(
-  worker: Worker,
-  request: CourseSourcesRequest,
-  signal?: AbortSignal,
+async function replyOf(
+  tracer: Worker,
+  request: TraceRequest,
+  signal: AbortSignal | undefined,
 ): Promise<string> {
-  let stop: (() => void) | undefined
+  const done = new AbortController()
+  const until = { signal: done.signal }
   try {
-    signal?.throwIfAborted()
-    const reply = await new Promise<CourseSourcesReply>((resolve, reject) => {
-      const fail = (message?: string) =>
+    const reply = await new Promise<TraceReply>((resolve, reject) => {
+      const fail = ({ message }: Partial<ErrorEvent>) =>
         reject(new Error(message || "The course's map could not be read"))
-      worker.onmessage = ({ data }) => resolve(data)
-      worker.onerror = ({ message }) => fail(message)
-      worker.onmessageerror = () => fail()
-      stop = () => reject(signal?.reason)
-      signal?.addEventListener('abort', stop)
-      worker.postMessage(request)
+      const hear = ({ data }: MessageEvent<TraceReply>) =>
+        data.traceKey === request.traceKey && resolve(data)
+      tracer.addEventListener('message', hear, until)
+      tracer.addEventListener('error', fail, until)
+      tracer.addEventListener('messageerror', () => fail({}), until)
+      signal?.addEventListener('abort', () => reject(signal.reason), until)
+      tracer.postMessage(request)
     })
     if ('error' in reply) throw new CourseFailureError(reply)
     return reply.json
   } finally {
-    if (stop) signal?.removeEventListener('abort', stop)
+    done.abort()
   }
 }

@@ -3,12 +3,12 @@ import type { Frame } from '../../course/geometry/frame'
 import type { HoleLayout, LayoutDocument } from '../../course/layout/records'
 import type { CourseRows } from '../../course/sources/trace/trace-input'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
-import type { CourseSourcesRequest } from '../../workers/course-sources'
+import type { TraceRequest } from '../../workers/course-map'
 import { buildConfig } from '../frame/build-config'
 import { LayoutBuildDriver } from './layout-build-driver'
-import { traceCapturedShapes } from './trace-captured-shapes'
+import { keepMapWorker, traceCapturedShapes } from './trace-captured-shapes'
 
-type CourseReply = CourseSourcesRequest['doc'] & {
+type CourseReply = TraceRequest['doc'] & {
   shapes: CourseRows
   layouts: HoleLayout[]
   canvas: TerrainCanvas | null
@@ -34,6 +34,7 @@ export function useLargeCourse() {
   useEffect(() => {
     let started = 0
     const left = new AbortController()
+    const leaveWorker = keepMapWorker()
     const driver = new LayoutBuildDriver(({ shapes, error }) => {
       const took = Math.round(performance.now() - started)
       const status = error ?? `${shapes?.features.length} shapes, built in ${took} ms`
@@ -60,6 +61,7 @@ export function useLargeCourse() {
     return () => {
       left.abort()
       driver.end()
+      leaveWorker()
     }
   }, [])
   return state

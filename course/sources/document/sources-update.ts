@@ -1,11 +1,15 @@
 /** The difference between two versions of a document, for whoever has the earlier one. */
+import { byId } from '../../basics/by-id'
+import { isSameJson } from '../../basics/same-json'
 import type { PointList, PreparedSources, SourceUnit } from './document'
 
-/** Entries that stayed the same record are named by their place in the version before. */
+/** Entries that stayed the same are named by their place in the version before. */
 export type SourcesUpdate = Pick<PreparedSources, 'context'> & {
   units: (SourceUnit | number)[]
   pointLists: (PointList | number)[]
 }
+
+export const noSources: PreparedSources = { version: 1, context: {}, units: [], pointLists: [] }
 
 export function sourcesUpdate(before: PreparedSources, after: PreparedSources): SourcesUpdate {
   return {
@@ -15,9 +19,16 @@ export function sourcesUpdate(before: PreparedSources, after: PreparedSources): 
   }
 }
 
-function named<Entry>(before: readonly Entry[], after: readonly Entry[]): (Entry | number)[] {
+function named<Entry extends { id: string }>(
+  before: readonly Entry[],
+  after: readonly Entry[],
+): (Entry | number)[] {
+  const known = byId(before)
   const places = new Map(before.map((entry, place) => [entry, place]))
-  return after.map(entry => places.get(entry) ?? entry)
+  return after.map(entry => {
+    const same = known.get(entry.id)
+    return same && isSameJson(same, entry) ? places.get(same)! : entry
+  })
 }
 
 export function updatedSources(

@@ -1,5 +1,4 @@
 import type { Frame } from '../../geometry/frame'
-import type { FailedReply } from '../document/course-failure'
 import type { PreparedSources } from '../document/document'
 import { prepareCourseSources } from '../document/stable-ids'
 import { rowSourceProvider } from './row-source-provider'
@@ -9,15 +8,20 @@ import type { CourseRows, TraceInput } from './trace-input'
 
 export type CourseSources = { sources: PreparedSources; frame: Frame }
 
-/** The worker's reply. Parsing one text is faster than copying a million small objects. */
-export type CourseSourcesReply = { json: string } | FailedReply
+export type TracedShapes = {
+  state: 'ready'
+  trace: CourseSources
+  scenery: object | null
+  /** By point list, what other courses draw too. */
+  sharedShapes: object
+}
 
 /** What the server has captured, with what its rows are traced to in their place once it has any. */
 export async function traceShapes(
   { courseId, input }: { courseId: string; input: TraceInput },
   shapes: string,
   memory?: TraceMemory,
-): Promise<object> {
+): Promise<TracedShapes | { state: string }> {
   const captured = JSON.parse(shapes)
   if (captured.state !== 'ready') return captured
   const trace = await sourcesFromRows(courseId, input, captured, memory)

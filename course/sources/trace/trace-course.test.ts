@@ -86,7 +86,6 @@ test('the next trace takes over the map while its rows are the same', async () =
   const housesOf = async (rows: Partial<CourseRows>) => {
     const provider = rowSourceProvider({ ...noRows, revision: 1, ...rows })
     const { osmCtx } = await traceCourse(input, provider, memory)
-    memory.keepMap?.()
     return osmCtx.houseRings
   }
   const first = await housesOf({ map })

@@ -3,6 +3,7 @@
  * that cannot read its rows says so on the console and stays empty; the course still loads.
  */
 
+import { isSameJson } from '../../basics/same-json'
 import type { LayerSource } from '../../catalogs/osm-element'
 import { canvasBox, openRing } from '../../geometry/canvas-geometry'
 import { makeCanvasProjector } from '../../geometry/canvas-projection'
@@ -55,11 +56,7 @@ export type TraceResult = {
  * What the next trace may take over from this one. Most versions of a course change its golf, and leave
  * the map around it as it was.
  */
-export type TraceMemory = {
-  map?: { readFrom: string; context: OsmCtx }
-  /** Puts the map into it. That takes a while, so it is left until the trace has been answered with. */
-  keepMap?: () => void
-}
+export type TraceMemory = { map?: { readFrom: unknown; context: OsmCtx } }
 
 type PlacedTerrainTile = EncodedTerrainTile & { affine: TileAffine }
 
@@ -95,13 +92,11 @@ export async function traceCourse(
   const { rows, mapUnread } = await readMapRows(trace)
   const source = layerSourcesOf(rows, null, null, input.partSources)
   const { holeRoutings: _, ...around } = input
-  const readFrom = () => JSON.stringify([around, rows?.syncedAt == null, rows?.layers])
-  const known = memory.map && memory.map.readFrom === readFrom() ? memory.map.context : undefined
-  const osmCtx = known ?? (await traceMapContext(trace, source))
-  memory.keepMap = () => {
-    if (!known) memory.map = { readFrom: readFrom(), context: osmCtx }
-    memory.keepMap = undefined
+  const readFrom = [around, rows?.syncedAt == null, rows?.layers]
+  if (!memory.map || !isSameJson(memory.map.readFrom, readFrom)) {
+    memory.map = { readFrom, context: await traceMapContext(trace, source) }
   }
+  const osmCtx = memory.map.context
   const golf = await traceGolf(trace, source)
   const rocks = await traceRocks(trace)
   const trees = await traceTrees(trace)

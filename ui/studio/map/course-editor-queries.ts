@@ -10,7 +10,7 @@ import { directoryApi } from '../../frame/api/server'
 import { untilServerAnswers } from '../../frame/until-read'
 import { courseImageryQuery } from '../../map/course-imagery'
 import { loadTerrainSource } from '../../map/load-heightmap'
-import { keepTracer, type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
+import { keepMapWorker, type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
 import { rockBox, rocksQuery } from '../trees/stored/rocks-query'
 import { treeAreasQuery } from '../trees/stored/tree-areas-query'
 import { outerLonLatBox } from '../trees/stored/tree-tiles'
@@ -88,7 +88,9 @@ async function capturedCourse(record: ReadyEditorRecord, client: QueryClient) {
     queryFn: async ({ signal }): Promise<Captured> => {
       readAhead(record, client)
       const shapes = await directoryApi.getShapesBlob(courseId, box)
-      const captured = await traceCapturedShapes({ doc: { courseId, input }, shapes }, signal)
+      const isNewVersion = client.getQueryData(queryKey) !== undefined
+      const request = { doc: { courseId, input }, shapes }
+      const captured = await traceCapturedShapes(request, signal, isNewVersion)
       return { captured, revision }
     },
     // While the server prepares them, each question has to reach it.
@@ -147,7 +149,7 @@ export function useCourseEditorQuery(courseId: string) {
     gcTime: minutes(60),
     meta: { quiet: true },
   })
-  useEffect(keepTracer, [])
+  useEffect(keepMapWorker, [])
   const state = query.data?.state
   const isAwaited = state === 'capturing' || state === 'waiting'
   useEffect(() => {

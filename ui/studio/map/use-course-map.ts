@@ -76,11 +76,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
   const ground = useCourseGroundQuery(courseId, doc)
   const buildCourse = useBuildCourse(doc, ground.data ?? null, !ground.isPending)
-  const { shapes: stored, error: buildError } = useStoredLayout(
-    buildCourse,
-    groundOf(lookShown),
-    doc ?? {},
-  )
+  const { shapes: stored, error: buildError } = useStoredLayout(buildCourse, groundOf(lookShown))
 
   const ownBase = useMemo(
     () =>

@@ -3,7 +3,6 @@ import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import type { LayoutDocument } from '../../../course/layout/records'
 import { LayoutBuildDriver, type LayoutResult } from '../layout-build-driver'
-import type { TracedCourse } from '../trace-captured-shapes'
 
 type Built = { course: BuildCourse; ground: NativeGround; shapes: LayoutDocument }
 
@@ -14,7 +13,6 @@ let lastBuilt: Built | undefined
 export function useStoredLayout(
   course: BuildCourse | undefined,
   ground: NativeGround,
-  { trace, traceText, traceKey }: Partial<TracedCourse>,
 ): { shapes?: LayoutDocument; error?: string } {
   const [result, setResult] = useState<LayoutResult>()
   const [driver, setDriver] = useState<LayoutBuildDriver>()
@@ -28,13 +26,9 @@ export function useStoredLayout(
     course && lastBuilt && lastBuilt.ground === ground && isSameCourse(lastBuilt.course, course)
       ? lastBuilt.shapes
       : undefined
-  const traced = trace?.sources
   useEffect(() => {
-    if (!course || !driver || known) return
-    const trace =
-      traceText && traced ? { text: traceText, key: traceKey, sources: traced } : undefined
-    driver.build({ course, edits: [], ground, trace })
-  }, [driver, course, ground, known, traceText, traceKey, traced])
+    if (course && driver && !known) driver.build({ course, edits: [], ground })
+  }, [driver, course, ground, known])
 
   const isOfNow = course && result?.request.course === course && result.request.ground === ground
   const shapes = known ?? ((isOfNow && result.shapes) || undefined)
