@@ -2,9 +2,11 @@
 import { byId } from '../course/basics/by-id'
 import { rememberedOf } from '../course/basics/remembered-of'
 import { sameFeatureGeometry } from '../course/draft/shapes/feature-geometry'
+import { ownSettings } from '../course/draft/shapes/own-settings'
 import type { Point } from '../course/geometry/point'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
 import type { FeatureSource, LayoutDocument, LayoutFeature } from '../course/layout/records'
+import type { PreparedSources } from '../course/sources/document/document'
 import type { FeatureEdits } from '../ui/editor/editor-inputs'
 import { groupBy } from '../ui/player/shared/group-by'
 import { factsThatDiffer } from './shown'
@@ -35,14 +37,16 @@ const isFound = (fact: string, { houseType }: LayoutFeature) =>
 
 const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!
 
+type ShownMap = { shapes: LayoutDocument; sources: PreparedSources }
+
 /**
  * The map shows what the editor showed as the gesture ended. `units` tells what the shapes became that are stored
  * anew, and `opened` is the map as it was at first.
  */
 export function expectOnMap(
   { added, changed, removed }: FeatureEdits,
-  before: LayoutDocument,
-  after: LayoutDocument,
+  { shapes: before, sources }: ShownMap,
+  { shapes: after, sources: sourcesNow }: ShownMap,
   units: ReadonlyMap<string, string>,
   opened: LayoutDocument,
 ) {
@@ -66,6 +70,12 @@ export function expectOnMap(
     surface === 'river' ? touches('lake', 'river') : /path|road/.test(surface) && touches('bridge')
 
   const shapes = byId(before.features)
+  /** What was set for a shape alone, or for the one that it is a copy or a part of. */
+  const settingsBefore = ({ id, surface, madeOf = [id] }: LayoutFeature) => {
+    const [from = ''] = madeOf
+    const isKept = madeOf.length === 1 && shapes.get(from)?.surface === surface
+    return isKept ? ownSettings(sources, outlineOf(before.sources.get(from)!)) : []
+  }
   const expectAt = (outline: string | undefined, shape: LayoutFeature) => {
     const found = there.get(outline) ?? []
     if (isCutAnew(shape)) return
@@ -73,7 +83,10 @@ export function expectOnMap(
     const what = touched.includes(shape) ? 'What was edited' : 'What nobody touched'
     if (same) {
       const was = shapes.get(shape.id)
-      const [wanted, shown] = [factsOf(shape), factsOf(same)]
+      const settings = Object.fromEntries(settingsBefore(shape))
+      const wanted = { ...factsOf(shape), ...settings }
+      const settingsNow = Object.fromEntries(ownSettings(sourcesNow, outline ?? ''))
+      const shown = { ...factsOf(same), ...settingsNow }
       const chosen = factsThatDiffer(was ? factsOf(was) : {}, wanted)
       const lost = factsThatDiffer(wanted, shown).filter(
         fact => chosen.includes(fact) && !isFound(fact, shape),

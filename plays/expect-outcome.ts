@@ -34,6 +34,9 @@ const follows: Readonly<Record<string, string>> = {
   'change a water': `${shape}: (hazardType|shore)`,
   'change a shore': `${shape}: shore`,
   'line up the map': '',
+  'line up the canopy': 'tree: ',
+  'move the footprint': 'nothing',
+  'reshape the ground in the game': 'the reshaped ground: ',
 
   'choose the club': 'the club: address',
   'make it eighteen holes': 'hole 1[0-8]: (new|gone)',

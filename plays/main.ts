@@ -16,11 +16,11 @@ process.on('message', kind => told.add(kind))
 async function playFor(minutes: number) {
   const end = performance.now() + minutes * 60_000
   const plays = fc.oneof(playOfOne, playOfTwo).filter(text => new RegExp(about).test(text))
-  let count = 0
+  let [count, editedOn] = [0, 0]
   const property = fc.asyncProperty(plays, async text => {
     count++
     const fault = await play(text).then(
-      () => null,
+      isEditedOn => void (editedOn += Number(isEditedOn)),
       error => error,
     )
     if (fault && !told.has(kindOf(fault))) throw fault
@@ -35,7 +35,7 @@ async function playFor(minutes: number) {
     told.add(kindOf(fault))
     process.send?.({ kind: kindOf(fault), text })
   }
-  process.send?.({ count, seconds: process.cpuUsage().user / 1e6 })
+  process.send?.({ count, editedOn })
 }
 
 if (Number(given)) await playFor(Number(given))

@@ -89,7 +89,7 @@ export function createMapEditor(studio: Studio) {
       if (isTaken && refusal && !isFair) throw new Error(`Refused: ${refusal}`)
       const edits = withCourseIds(told, layout, drawnUnits)
       if (isTaken && !refusal) {
-        expectOnMap(edits, layout, shapes().shapes, unitOfShape, studio.base().doc)
+        expectOnMap(edits, { shapes: layout, sources }, shapes(), unitOfShape, studio.base().doc)
       }
       // The page gives the editor back what an edit could not change.
       if (refusal || !isTaken) editor = null

@@ -4,7 +4,7 @@ import { remembered } from '../course/basics/remembered'
 import { rememberedOf } from '../course/basics/remembered-of'
 import type { DraftContent } from '../course/draft/content/draft-content'
 import { applyRockEdits, rockKey } from '../course/draft/plants/rock-edits'
-import { treeEditsOf } from '../course/draft/plants/tree-tile-edits'
+import { applyTreeEditsToTiles, treeEditsOf } from '../course/draft/plants/tree-tile-edits'
 import type { Point, Projector } from '../course/geometry/point'
 import type { TreeTileRow } from '../course/sources/trees/tree-tile-row'
 import { layerChangesIn } from '../ui/studio/map/drafted-course'
@@ -23,6 +23,7 @@ import { treeSetFromTiles } from '../ui/studio/trees/stored/tree-set'
 import { treeSetEditor } from '../ui/studio/trees/stored/tree-set-edits'
 import { frameAtFirst } from './played-course'
 import type { Thing } from './shown'
+import { canopyOffsetIn } from './shown-ground'
 import { placeOnFirst } from './shown-shapes'
 import type { Studio } from './studio'
 
@@ -98,7 +99,14 @@ const roundTo = (metres: number, step: number) => Math.round(metres / step) * st
 
 export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
   const place = placeOnFirst(studio.frame(content), frameAtFirst(studio.courseId))
-  const { places, trees, rocks, areas } = plantsOf(studio, content)
+  const { places, changes, rocks, areas, ...edited } = plantsOf(studio, content)
+  const { trees: tiles, canopy } = studio.course()
+  // The alignment step shows the trees that were seen from above where they are moved to.
+  const lined = canopyOffsetIn(studio, content)
+  const { laid = { x: 0, y: 0 } } = canopy
+  const shift = lined && { east: lined.x - laid.x, north: lined.y - laid.y }
+  const moved = shift && applyTreeEditsToTiles(tiles, changes, shift)
+  const trees = moved ? [setOf(moved, places.toCanvas)] : edited.trees
   const mix = courseTreeMix(studio.look(content))
   const standing = trees.flatMap(set =>
     speciesOfSet(set, mix).map((species, index): Thing => {

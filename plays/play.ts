@@ -4,6 +4,7 @@ import { coursesAtFirst } from './begin'
 import { expectOutcome } from './expect-outcome'
 import { expectSame } from './expect-same'
 import { type Gesture, type PickOne, pickBy } from './gesture'
+import { alignmentGestures } from './gestures/alignment'
 import { cardGestures } from './gestures/card'
 import { draftGestures } from './gestures/draft'
 import { gameGestures } from './gestures/game'
@@ -12,6 +13,7 @@ import { groundGestures } from './gestures/ground'
 import { historyGestures } from './gestures/history'
 import { holeGestures } from './gestures/holes'
 import { houseGestures } from './gestures/houses'
+import { listingGestures } from './gestures/listings'
 import { lookGestures } from './gestures/look'
 import { outlineGestures } from './gestures/outlines'
 import { plantGestures } from './gestures/plants'
@@ -26,7 +28,9 @@ export const gestures: Readonly<Record<string, Gesture>> = {
   ...outlineGestures,
   ...houseGestures,
   ...groundGestures,
+  ...alignmentGestures,
   ...cardGestures,
+  ...listingGestures,
   ...holeGestures,
   ...plantGestures,
   ...lookGestures,
@@ -79,11 +83,12 @@ export async function playRound(courseId: string, most: number): Promise<string[
 /**
  * What `text` lists: each gesture with the number by which it picks. Where it says of some that player B does them,
  * as in "draw 3, B draw 4", two players edit the course in turn. "at the range: draw 3" is about a practice facility.
+ * Answers whether somebody edited on after a submit.
  */
 export async function play(
   text: string,
   tell?: (step: string, draft: readonly string[]) => void,
-): Promise<void> {
+): Promise<boolean> {
   const [, place, list = ''] = /^(at the range: )?(.*)$/.exec(text)!
   const courseId = place ? range.id : playedCourse.id
   const steps = list.split(', ').map(step => {
@@ -92,6 +97,7 @@ export async function play(
     return { step, name, who: who ? 1 : 0, act: gestures[name]!, number: Number(number) }
   })
   const courses = await coursesAtFirst()
+  let isEditedOn = false
   await inOwnTime(async () => {
     const server = startServer(courses)
     const players = [await playerAt(server, courseId)]
@@ -102,6 +108,7 @@ export async function play(
       player.studio.store.nextPress()
       const pick = pickBy(number)
       await (Object.hasOwn(draftGestures, name) ? act(player, pick) : doAndLook(player, name, pick))
+      isEditedOn ||= player.editsOn()
       tell?.(
         step,
         player.listed().map(({ text }) => text),
@@ -117,4 +124,5 @@ export async function play(
     } else await players[0]!.revertAll()
     for (const player of players) player.close()
   })
+  return isEditedOn
 }

@@ -13,6 +13,12 @@ const links = seeded('Tesk Links')
 export const neighbour = seeded('Harbour View')
 /** The club stays, whatever becomes of the played course. */
 export const sister: Course = { ...seeded('Moorland Park'), club: links.club }
+/** Another listing of the played course. */
+export const twin: Course = {
+  ...sister,
+  id: '00000000-0000-4000-8000-0000000000c1',
+  name: 'The Links',
+}
 const toLonLat = lonLatOn(links.frame)
 
 const way = (id: number, line: Point[], tags: Record<string, string>): OsmElement => ({
@@ -187,7 +193,7 @@ export const range: Course = { ...seeded('Great Heath Practice Ground'), club: l
 /** With streams through lakes, islands, and all else that a town has round its course. */
 export const largeCourse = seeded('Great Heath')
 
-export const world: Course[] = [playedCourse, range, sister, neighbour]
+export const world: Course[] = [playedCourse, range, sister, neighbour, twin]
 
 export const frameAtFirst = (courseId: string) =>
   [...world, largeCourse].find(({ id }) => id === courseId)!.frame

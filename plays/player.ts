@@ -1,7 +1,7 @@
 /** A player at the studio, who checks what a submit makes of the course. */
 import { rememberedOf } from '../course/basics/remembered-of'
 import type { HoleOrder } from '../course/draft/changes/draft-change'
-import type { DraftContent } from '../course/draft/content/draft-content'
+import type { CardCell, DraftContent } from '../course/draft/content/draft-content'
 import { emptyDraft } from '../course/draft/content/draft-content'
 import { withOrderReverted } from '../course/draft/exchange/new-hole-numbers'
 import {
@@ -25,8 +25,9 @@ import { frameAtFirst } from './played-course'
 import type { Server } from './server'
 import { asKept, placeless, type Shown, saysSomething } from './shown'
 import { nameTeesApart, shownCard } from './shown-card'
+import { shownGround } from './shown-ground'
 import { placeOnFirst, shownShapes } from './shown-shapes'
-import { openStudio, type Studio } from './studio'
+import { openDraft, openStudio, type Studio } from './studio'
 
 /** What one undo is about, by the studio's steps. */
 export const undoneParts = [cardParts, layoutParts, [...mapParts, 'look']] as const
@@ -47,6 +48,7 @@ function thingsIn(studio: Studio, content?: DraftContent): Shown {
     ...shownHoles(studio, content),
     ...shownShapes(shapes, sources, place, changes),
     ...shownPlants(studio, content),
+    ...shownGround(studio, content),
   ]
   return things.filter(saysSomething)
 }
@@ -167,6 +169,8 @@ export async function playerAt(
 
   return {
     isB: account === 'player2',
+    /** Something is in the draft after a submit. */
+    editsOn: () => versions.length > 0 && studio.draft().lines.length > 0,
     treesAtFirst,
     shown: () => shownIn(studio),
     /** The draft's list. */
@@ -303,6 +307,18 @@ export async function playerAt(
       const { items } = await line.history.versions(courseId)
       if (items[0]) versions.push({ before, version: items[0] })
       expectSame('with new surroundings', shown, shownIn(studio))
+    },
+
+    /** On the pages that add one, whose draft is never stored. */
+    async addCourse(cells: readonly CardCell[]) {
+      const draft = openDraft(line, 'new')
+      for (const cell of cells) draft.operations.setDraft(cell, null)
+      const { courseId: added } = await draft.operations.proposeNewCourse({ force: true })
+      const { course, holes } = await line.getEditableCard(added!)
+      const shown = [...Object.values(course), ...holes.map(({ par }) => par)]
+      const lost = cells.find(({ value }) => !shown.includes(value as never))
+      if (lost) throw new Error(`A course was added without ${lost.field} ${lost.value}`)
+      draft.store.close()
     },
 
     async revertAll() {

@@ -9,7 +9,7 @@ import type { ReadyEditorRecord, ReadyShapes } from '../server/types/directory-c
 import { courseEditorDoc } from '../ui/studio/map/course-editor-queries'
 import { groundOf } from '../ui/studio/map/drafted-course'
 import type { TracedCourse } from '../ui/studio/trace-captured-shapes'
-import { neighbour, sister } from './played-course'
+import { neighbour, sister, twin } from './played-course'
 import type { Line } from './server'
 
 const everywhere = { minLon: -180, maxLon: 180, minLat: -90, maxLat: 90 }
@@ -17,21 +17,40 @@ const everywhere = { minLon: -180, maxLon: 180, minLat: -90, maxLat: 90 }
 export type ReadCourse = Awaited<ReturnType<typeof readCourse>>
 
 export async function readCourse(line: Line, courseId: string) {
-  const [card, layout, record, shapes, { rocks }, { areas }, ...others] = await Promise.all([
+  const [card, layout, record, shapes, { rocks }, { areas }, ...rest] = await Promise.all([
     line.getEditableCard(courseId),
     line.holeLayout(courseId),
     line.getEditor(courseId),
     line.getShapes(courseId, ''),
     line.rocks(courseId, everywhere),
     line.treeAreas(courseId, everywhere),
+    line.getGroundBlocks(courseId),
+    line.canopyOffset(courseId),
+    // Once it is merged, nobody finds it.
+    line.getEditableCard(twin.id).then(Boolean, () => false),
     // Each is of one of the clubs that the course may belong to.
     ...[sister, neighbour].map(({ id }) => line.getEditableCard(id)),
   ])
   if (record.state !== 'ready' || shapes.state !== 'ready') throw new Error('The course has no map')
   const trees = treesOf(shapes)
+  const [{ blocks: ground }, canopy, hasTwin, ...others] = rest
   const clubs = others.map(({ club }) => club!)
   const map = await mapOf(shapes, record)
-  return { card, clubs, layout, rocks, areas, trees, ...map, at: Date.now() }
+  const { canvas } = record
+  return {
+    card,
+    clubs,
+    layout,
+    rocks,
+    areas,
+    trees,
+    ground,
+    canvas,
+    canopy,
+    hasTwin,
+    ...map,
+    at: Date.now(),
+  }
 }
 
 const treesOf = rememberedOf(({ treeTiles }: ReadyShapes) => treeTiles.flatMap(treeTile))

@@ -30,6 +30,13 @@ type Offset = SurveyOffset['offset']
 
 export type Studio = Awaited<ReturnType<typeof openStudio>>
 
+export function openDraft(line: Line, courseId: string, readAgain = async () => {}) {
+  const reads = { readAgain, readUpTo: async () => false }
+  const store = createDraftStore(courseId, line, forgetfulJournal, reads)
+  const submits = draftSubmits(store, line, new QueryClient())
+  return { store, operations: courseDraftOperations(store, submits) }
+}
+
 export async function openStudio(line: Line, courseId: string) {
   let course = await readCourse(line, courseId)
   /** What the map was built from. Read anew, a course is built beside the page. */
@@ -53,11 +60,7 @@ export async function openStudio(line: Line, courseId: string) {
     for (const resolve of told) resolve()
   }
 
-  const store = createDraftStore(courseId, line, forgetfulJournal, {
-    readAgain,
-    readUpTo: async () => false,
-  })
-  const operations = courseDraftOperations(store, draftSubmits(store, line, new QueryClient()))
+  const { store, operations } = openDraft(line, courseId, readAgain)
   const readDraft = remembered((_: DraftState) => readCourseDraft(store, operations))
   const draft = () => readDraft(store.state())
 

@@ -13,7 +13,7 @@ await buildNodeProgram('plays/main.ts', 'plays', { outDir: 'dist/plays', logLeve
 const [given = '1', about = ''] = process.argv.slice(2)
 const count = Number(given) ? availableParallelism() : 1
 const found = new Map()
-let plays = 0
+let [plays, playsOn] = [0, 0]
 const players = Array.from({ length: count }, (_, index) =>
   fork(join(root, 'dist/plays/plays.js'), [given, String(Date.now() + index), about], {
     // Most of what a play makes is soon forgotten.
@@ -21,8 +21,9 @@ const players = Array.from({ length: count }, (_, index) =>
   }),
 )
 for (const player of players) {
-  player.on('message', ({ kind, text, count = 0 }) => {
+  player.on('message', ({ kind, text, count = 0, editedOn = 0 }) => {
     plays += count
+    playsOn += editedOn
     if (!kind) return
     if (!found.has(kind)) console.log(`\n${text}`)
     found.set(kind, text)
@@ -30,5 +31,6 @@ for (const player of players) {
   })
 }
 const codes = await Promise.all(players.map(player => new Promise(end => player.on('exit', end))))
-if (plays > 0) console.log(`\n${plays} plays, ${found.size} faults`)
+if (plays > 0)
+  console.log(`\n${plays} plays, ${playsOn} of them edited on after a submit, ${found.size} faults`)
 process.exit(found.size > 0 || codes.some(Boolean) ? 1 : 0)

@@ -5,6 +5,7 @@ import { meshesByStyle } from '../../course/catalogs/buildings/building-models'
 import { isPlainObject } from '../../course/catalogs/json-value'
 import { ringCentroid } from '../../course/geometry/canvas-geometry'
 import { canvasToGame } from '../../course/live/game-edits/game-edit'
+import { groundSamples } from '../../course/live/ground-grid'
 import { pointsIdOf } from '../../course/sources/document/source-refs'
 import { newId } from '../../ui/studio/look/ground-setting-edits'
 import type { Gesture } from '../gesture'
@@ -85,6 +86,16 @@ export const gameThingGestures: Record<string, Gesture> = {
       { ...edit, ...stands, ...(known ? { op: 'move' } : { op: 'add', objectType: 'bench' }) },
       { key, points: placed(player, [at]), facts: { yaw: `${yawDeg}`, scale: `${scale}` } },
     )
+  },
+  'reshape the ground in the game': ({ studio }, pick) => {
+    const [bx, by] = pick([
+      [100, 120],
+      [101, 120],
+      [140, 90],
+    ])
+    const height = pick([40, -25, 0])
+    const deltasCm = Array.from({ length: groundSamples ** 2 }, () => height)
+    return takeFromGame(studio, { kind: 'groundBlock', bx, by, terrainId: 'survey', deltasCm })
   },
   'set the bunkers in the game': ({ studio }, pick) => {
     const [key, value] = pick([

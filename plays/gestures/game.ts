@@ -17,7 +17,7 @@ import { freePlace, placed, somewhere, square } from './plants'
 
 /** Answers with the outcome once the draft has the edit. */
 export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>, outcome?: Done): Done {
-  const { doc, shapes, trees, rocks, areas } = studio.course()
+  const { doc, shapes, trees, rocks, areas, ground: blocks } = studio.course()
   const map = studio.map()
   const course = {
     ...studio.mapEdits(),
@@ -30,7 +30,7 @@ export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>, outcom
     latest: () => map,
   } as unknown as CourseMapEditor
   const isRead = studio.isUpToDate()
-  const live = { course, ground: { blocks: [] }, rocks, treeAreas: areas, canopyLaid: null, isRead }
+  const live = { course, ground: { blocks }, rocks, treeAreas: areas, canopyLaid: null, isRead }
   const open = editedCourse(live, studio.draft(), undefined)
   const { canvasSize, outerCanvasSize, ...frame } = doc.frame
   const projection = {

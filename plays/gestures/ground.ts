@@ -1,4 +1,4 @@
-/** What a player sets on the ground, on waters, and on where the map lies. */
+/** What a player sets on the ground and on waters. */
 import {
   findGroundSetting,
   groundSettingColumns,
@@ -18,7 +18,6 @@ import {
 import { edgeAtNode, nodeWidths, selectedWater } from '../../ui/studio/look/water-body'
 import { layerChangesIn } from '../../ui/studio/map/drafted-course'
 import { anything, type Gesture } from '../gesture'
-import { footprintsBeside, frameAtFirst } from '../played-course'
 import { keyOf } from '../shown-shapes'
 import { pickShape } from './shapes'
 
@@ -147,24 +146,5 @@ export const groundGestures: Record<string, Gesture> = {
     const sides = side === undefined ? [0, 1] : [side]
     const met = sides.map(one => [`shore ${2 * node + one}`, edge ?? anything])
     return { key: keyOf(shapes, one!.shape), facts: Object.fromEntries(met) }
-  },
-  'line up the map': ({ studio }, pick) => {
-    const { x, y } = pick([
-      { x: 3, y: 2 },
-      { x: 0, y: 0 },
-      { x: -4, y: 1 },
-    ])
-    const from = studio.course().doc.frame.osmShiftMeters ?? null
-    const isBack = x === (from?.x ?? 0) && y === (from?.y ?? 0)
-    // What was submitted lies off by the offset until the course is read.
-    if (!studio.isUpToDate()) return
-    studio.draft().setSurveyOffset(isBack ? null : { op: 'surveyOffset', offset: { x, y }, from })
-  },
-  'move the footprint': ({ studio }, pick) => {
-    const { canvasSize: innerMeters, outerCanvasSize: outerMeters } = studio.canvas()
-    const beside = footprintsBeside(frameAtFirst(studio.courseId))
-    const [centerLon, centerLat] = pick(beside)!
-    const change = { op: 'canvas', centerLat, centerLon, innerMeters, outerMeters } as const
-    studio.draft().setSlot('terrain', [change])
   },
 }
