@@ -10,13 +10,14 @@ const fewOf = (names: readonly string[]) =>
   fc.uniqueArray(fc.constantFrom(...names), { minLength: 1, maxLength: 3 })
 /** Two in five are of the draft, each as often as another. */
 const places = fc.nat(9 + ofDraft.length)
-const steps = fc.array(fc.tuple(places, fc.nat()), { minLength: 1, maxLength: 12, size: 'max' })
+const steps = fc.array(fc.tuple(places, fc.nat()), { minLength: 1, maxLength: 13, size: 'max' })
 
-const wordsOf = (few: readonly string[], place: number, number: number) =>
-  `${ofDraft[place - 10] ?? few[place % few.length]} ${number}`
+/** Most faults are where somebody edits on after a submit: every fourth step is one. */
+const wordsOf = (few: readonly string[], index: number, place: number, number: number) =>
+  `${index % 4 === 3 ? 'submit' : (ofDraft[place - 10] ?? few[place % few.length])} ${number}`
 
 export const playOfOne = fc.tuple(fc.nat(7), fewOf(names), steps).map(([place, few, steps]) => {
-  const words = steps.map(step => wordsOf(few, ...step)).join(', ')
+  const words = steps.map((step, index) => wordsOf(few, index, ...step)).join(', ')
   return place === 7 ? `at the range: ${words}` : words
 })
 
@@ -38,5 +39,7 @@ const movesAll = new Set([
 export const playOfTwo = fc
   .tuple(fewOf(names.filter(name => !movesAll.has(name))), stepsOfTwo)
   .map(([few, steps]) =>
-    steps.map(([isB, ...step]) => `${isB ? 'B ' : ''}${wordsOf(few, ...step)}`).join(', '),
+    steps
+      .map(([isB, ...step], index) => `${isB ? 'B ' : ''}${wordsOf(few, index, ...step)}`)
+      .join(', '),
   )

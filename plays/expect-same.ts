@@ -20,6 +20,8 @@ const known: readonly RegExp[] = [
   /answered "(mine|some)", \w+ on hole \d+: new/,
   // Who has put a tee of the same name in its stead loses its boxes with the tee that others took off the card.
   /^read, with what others did, teeBox on hole \d+: gone/,
+  // Ground that is reshaped again takes the place of what the draft had there, and goes back to the course's.
+  /^undone at once, the reshaped ground/,
   // An edge that both have drawn has one curve.
   /^(read|submitted), with what others did, \w+ polygon: curves/,
   // What was planted in an area, and went with it, stands again where others had removed the area before.

@@ -6,6 +6,7 @@ import { mapLayerRoutes } from '../dev/stand-in/courses/map-layers'
 import { Reply } from '../dev/stand-in/refusal'
 import { createRouter } from '../dev/stand-in/routing'
 import { type State, seedState } from '../dev/stand-in/state'
+import { proposalRoutes } from '../dev/stand-in/submits/proposals'
 import { revertRoutes } from '../dev/stand-in/submits/reverts'
 import { submitRoutes } from '../dev/stand-in/submits/submits'
 import { courseHistoryEndpoints } from '../server/course-history'
@@ -22,6 +23,7 @@ const findRoute = createRouter([
   submitRoutes,
   mapLayerRoutes,
   revertRoutes,
+  proposalRoutes,
 ])
 
 const world = seedState()

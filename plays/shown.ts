@@ -105,11 +105,13 @@ export function differences(before: Shown, after: Shown): string[] {
   const told: string[] = []
   const left = groupBy(without(after, before), ({ kind }) => kind)
   const missing = without(before, after)
-  const keys = new Set(missing.map(({ key }) => key))
+  const byKey = new Map(missing.map(thing => [thing.key, thing]))
   const gone = missing.filter(thing => {
     const alike = left.get(thing.kind) ?? []
     const there = alike.flatMap(other => {
-      if (other.key !== thing.key && keys.has(other.key)) return []
+      // A tree goes by its place, where another may stand by now.
+      const owner = byKey.get(other.key) ?? thing
+      if (owner !== thing && isNear(owner.points, other.points, 5)) return []
       const { points, bends = [] } = inOrderOf(thing, other)
       if (!isNear(thing.points, points, thing.reachM ?? reachM)) return []
       const isBent = !isNear(thing.bends ?? [], bends, mostBendM)

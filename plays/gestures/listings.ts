@@ -7,7 +7,8 @@ export const listingGestures: Record<string, Gesture> = {
   'merge listings': ({ studio }) => {
     const { courseId } = studio
     const { merge, setMerge } = studio.draft()
-    if (!studio.course().hasTwin || courseId !== playedCourse.id) return
+    const isThere = studio.isUpToDate() && studio.course().hasTwin
+    if (!isThere || courseId !== playedCourse.id) return
     const listings = { courseIds: [courseId, twin.id], survivorId: courseId }
     const keeps = { nameFrom: courseId, cardFrom: courseId }
     setMerge(merge ? null : { op: 'mergeListings', ...listings, ...keeps })

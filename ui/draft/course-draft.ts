@@ -124,8 +124,9 @@ export function courseDraftOperations(
       .findLast(edit => edit !== undefined)
 
   /**
-   * For edits that name shapes, holes or new rows: a submit gives these other names, and pages learn of them by
-   * reading the course. Its dialog stays open that long, unless the read is slow or the submit was made elsewhere.
+   * For edits that name shapes, holes or new rows, or are made from where something lies: pages learn what a submit
+   * has made of these by reading the course. Its dialog stays open that long, unless the read is slow or the submit
+   * was made elsewhere.
    */
   const editOnceRead: typeof edit = change =>
     store.state().unread.length > 0 ? sayJustSubmitted() : edit(change)
@@ -159,9 +160,9 @@ export function courseDraftOperations(
       editOnceRead(content =>
         withSurveyOffset(content, change, store.state().mapContext?.sources ?? null),
       ),
-    setCanopyOffset: change => edit(content => withCanopyOffset(content, change)),
+    setCanopyOffset: change => editOnceRead(content => withCanopyOffset(content, change)),
     setOverlayOffset: (overlay, change) =>
-      edit(content => withOverlayOffset(content, overlay, change)),
+      editOnceRead(content => withOverlayOffset(content, overlay, change)),
     setMap: map =>
       editOnceRead(content => withMap(content, typeof map === 'function' ? map(content.map) : map)),
     setMapContext: mapContext => patch({ mapContext }),
