@@ -10,22 +10,21 @@ const fewOf = (names: readonly string[]) =>
   fc.uniqueArray(fc.constantFrom(...names), { minLength: 1, maxLength: 3 })
 /** Two in five are of the draft, each as often as another. */
 const places = fc.nat(9 + ofDraft.length)
-const steps = fc.array(fc.tuple(places, fc.nat()), { minLength: 1, maxLength: 13, size: 'max' })
+const listOf = <Step>(step: fc.Arbitrary<Step>) =>
+  fc.noBias(fc.array(step, { minLength: 1, maxLength: 12, size: 'max' }))
 
 /** Most faults are where somebody edits on after a submit: every fourth step is one. */
 const wordsOf = (few: readonly string[], index: number, place: number, number: number) =>
   `${index % 4 === 3 ? 'submit' : (ofDraft[place - 10] ?? few[place % few.length])} ${number}`
 
-export const playOfOne = fc.tuple(fc.nat(7), fewOf(names), steps).map(([place, few, steps]) => {
-  const words = steps.map((step, index) => wordsOf(few, index, ...step)).join(', ')
-  return place === 7 ? `at the range: ${words}` : words
-})
+export const playOfOne = fc
+  .tuple(fc.nat(7), fewOf(names), listOf(fc.tuple(places, fc.nat())))
+  .map(([place, few, steps]) => {
+    const words = steps.map((step, index) => wordsOf(few, index, ...step)).join(', ')
+    return place === 7 ? `at the range: ${words}` : words
+  })
 
-const stepsOfTwo = fc.array(fc.tuple(fc.boolean(), places, fc.nat(40)), {
-  minLength: 2,
-  maxLength: 10,
-  size: 'max',
-})
+const stepsOfTwo = listOf(fc.tuple(fc.boolean(), places, fc.nat(40)))
 /** Where holes get new numbers meanwhile, or all shapes another place, nobody can tell what is meant. */
 const movesAll = new Set([
   'order the holes',

@@ -11,7 +11,7 @@ test.each([
 ])('a submit makes of the course what the studio showed %s before it', async (_, plays) => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   await fc.assert(
-    fc.asyncProperty(plays, text => play(text)),
+    fc.asyncProperty(plays, async text => void (await play(text))),
     { seed: 1, numRuns: 40 },
   )
 })
