@@ -25,10 +25,11 @@ export const playOfOne = fc
   })
 
 const stepsOfTwo = listOf(fc.tuple(fc.boolean(), places, fc.nat(40)))
-/** Where holes get new numbers meanwhile, or all shapes another place, nobody can tell what is meant. */
+/** Where holes get new numbers meanwhile, all shapes another place, or a listing is gone, nobody can tell what is meant. */
 const movesAll = new Set([
   'order the holes',
   'line up the map',
+  'merge listings',
   'move the footprint',
   'put a version back',
   'submit new surroundings',

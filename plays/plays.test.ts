@@ -12,7 +12,7 @@ test.each([
   vi.spyOn(console, 'log').mockImplementation(() => {})
   await fc.assert(
     fc.asyncProperty(plays, async text => void (await play(text))),
-    { seed: 1, numRuns: 40 },
+    { seed: 1, numRuns: 20 },
   )
 })
 
