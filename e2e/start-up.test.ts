@@ -30,6 +30,7 @@ async function startServer() {
       return
     }
     packReads++
+    response.setHeader('Set-Cookie', 'name=value; SameSite=None; Secure')
     const content = request.url.slice(packs.length)
     const range = request.headers.range
     if (range) response.writeHead(206, { ...headers, 'Content-Range': 'bytes 0-1/6' })
@@ -50,6 +51,8 @@ test('a run takes links, reports itself, and leaves the next run what it needs',
         const answer = await fetch(folder + name, { headers })
         return [answer.status, await answer.text()]
       }
+      const src = `${folder}picture`
+      await new Promise(shown => Object.assign(new Image(), { onerror: shown, src }))
       return [await read('dunes', { Range: 'bytes=0-1' }), await read('dunes'), await read('links')]
     }, server.address + packs)
   const contents = [
@@ -97,6 +100,13 @@ test('a run takes links, reports itself, and leaves the next run what it needs',
   expect(await readPacks(first.page)).toEqual(contents)
   await expect.poll(() => server.batches.length).toBeGreaterThan(0)
   expect(server.batches[0]?.session).toMatchObject({ resX: expect.any(Number) })
+  // The browser sends cookies with all that it asks of this machine, and a few make that too long for the host.
+  const browser = first.page.context()
+  expect(await browser.cookies()).toEqual([])
+  // Pictures have left some to earlier versions.
+  const left = { url: 'http://127.0.0.1', expires: Date.now() / 1000 + 1_000_000 }
+  const value = 'x'.repeat(4000)
+  await browser.addCookies([1, 2, 3, 4, 5].map(name => ({ ...left, name: `${name}`, value })))
   expect(await first.close()).toBe(0)
 
   const data = join(home, '.config', 'tesk-golf-launcher-local')

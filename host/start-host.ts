@@ -110,22 +110,6 @@ export async function startHost(start: HostStart): Promise<boolean> {
     focusMainWindow()
   })
 
-  await shell.start({
-    page: start.page,
-    outsideOrigins: outsideOrigins(buildConfig.apiBaseUrl, start.packaged),
-    buildConfigScript: buildConfigScript(buildConfig),
-    onRequest: (caller, name, args) => handlers.call(caller, name, args),
-    ...(debugPort !== undefined && { debugPort }),
-  })
-  sweepTerrainLeftovers(userDataFolder)
-  shell.on('childProcessGone', (type, reason, exitCode, name) =>
-    console.error(
-      `[app] ${type} process GONE: ${reason} (exit ${exitCode})${name ? ` — ${name}` : ''}`,
-    ),
-  )
-  apiTunnelHeaderHook(shell, buildConfig.apiBaseUrl)
-  installTerrainCacheHeaderHook(shell)
-
   const startedAt = new Date(performance.timeOrigin).toISOString()
   const telemetry = startTelemetry({
     userDataFolder,
@@ -143,13 +127,29 @@ export async function startHost(start: HostStart): Promise<boolean> {
     telemetry.endSession()
   })
 
-  // Telemetry comes first: it times some of the handlers.
+  // It times some of the handlers.
   const handlers = createHandlers(telemetry.wrapHandler)
   const updater = createAppUpdater(host)
   telemetry.register(handlers.table)
   updater.register(handlers.table)
   registerOperations(handlers.table, host)
   handlers.table.handle('takeOpenLink', links.takeOpenLink)
+
+  apiTunnelHeaderHook(shell, buildConfig.apiBaseUrl)
+  installTerrainCacheHeaderHook(shell)
+  shell.on('childProcessGone', (type, reason, exitCode, name) =>
+    console.error(
+      `[app] ${type} process GONE: ${reason} (exit ${exitCode})${name ? ` — ${name}` : ''}`,
+    ),
+  )
+  await shell.start({
+    page: start.page,
+    outsideOrigins: outsideOrigins(buildConfig.apiBaseUrl, start.packaged),
+    buildConfigScript: buildConfigScript(buildConfig),
+    onRequest: handlers.call,
+    ...(debugPort !== undefined && { debugPort }),
+  })
+  sweepTerrainLeftovers(userDataFolder)
 
   mainWindow = createMainWindowOwner(shell, {
     developerTools: !identity.packaged,

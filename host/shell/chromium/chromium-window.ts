@@ -81,6 +81,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       this.#call('Runtime.enable'),
       this.#call('Log.enable'),
       this.#call('Inspector.enable'),
+      // The launcher needs none, and other players' pictures may have left some to an earlier version.
+      this.#call('Network.clearBrowserCookies'),
       this.#call('Fetch.enable', {
         patterns: [
           { urlPattern: 'https://*.localhost/*' },

@@ -8,20 +8,15 @@ import { expect, onTestFinished, test } from 'vitest'
 import { listenOnLoopback } from '../../../dev/listen-on-loopback'
 import { createOutsideAnswers } from './outside-answers'
 
-/** Asks a server that sends these headers with each answer. */
-async function outsideWith(headers: Record<string, string>) {
+test('answers arrive and are kept whole, even while memory is being freed', async () => {
   const server = createServer((_request, response) => {
-    response.writeHead(200, headers).end('terrain')
+    response.writeHead(200, { 'Cache-Control': 'immutable' }).end('terrain')
   })
   onTestFinished(() => void server.close())
   const address = await listenOnLoopback(server)
   const ask = createOutsideAnswers(await mkdtemp(join(tmpdir(), 'kept-')), [])
-  return (path = '') => ask(`${address}/${path}`, new Headers(), new AbortController().signal)
-}
-
-test('answers arrive and are kept whole, even while memory is being freed', async () => {
-  const ask = await outsideWith({ 'Cache-Control': 'immutable' })
-  const read = async (_: unknown, index: number) => (await ask(String(index))).text()
+  const read = async (_: unknown, index: number) =>
+    (await ask(`${address}/${index}`, new Headers(), new AbortController().signal)).text()
 
   setFlagsFromString('--expose-gc')
   const freeing = setInterval(runInNewContext('gc') as () => void, 1)
@@ -29,9 +24,4 @@ test('answers arrive and are kept whole, even while memory is being freed', asyn
   const whole = Array(20).fill('terrain')
   expect(await Promise.all(whole.map(read))).toEqual(whole)
   expect(await Promise.all(whole.map(read))).toEqual(whole)
-})
-
-test('no answer brings cookies: the browser would send them with all that it asks of the host', async () => {
-  const ask = await outsideWith({ 'Set-Cookie': 'a=b', ETag: '1' })
-  expect([...(await ask()).headers.keys()]).toEqual(['date', 'etag'])
 })

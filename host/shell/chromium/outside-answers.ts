@@ -78,13 +78,11 @@ export function createOutsideAnswers(folder: string, hooks: ResponseHeaderHook[]
     }
     // The body arrives decoded, so its old length and encoding no longer hold.
     const encoded = answered.headers.has('content-encoding')
-    const dropped = ['content-encoding', 'transfer-encoding', 'connection', 'keep-alive']
-    if (encoded) dropped.push('content-length')
-    // The browser would take them for the host's. A few long ones make every later request too long for it.
-    dropped.push('set-cookie')
+    const outdated = ['content-encoding', 'transfer-encoding', 'connection', 'keep-alive']
+    if (encoded) outdated.push('content-length')
     const head: KeptHead = {
       status: answered.status,
-      headers: headers.filter(([name]) => !dropped.includes(name.toLowerCase())),
+      headers: headers.filter(([name]) => !outdated.includes(name.toLowerCase())),
     }
     const unchanging = head.headers.some(
       ([name, value]) => name.toLowerCase() === 'cache-control' && /\bimmutable\b/i.test(value),

@@ -285,6 +285,8 @@ async function sendPageFile(response: ServerResponse, folder: string, url: strin
 }
 
 async function sendResponse(response: ServerResponse, answered: Response): Promise<void> {
+  // The browser would take a stranger's cookies for the host's, and a few long ones make each later request too long.
+  answered.headers.delete('set-cookie')
   response.writeHead(answered.status, Object.fromEntries(answered.headers))
   if (!answered.body) {
     response.end()
