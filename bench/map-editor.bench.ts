@@ -59,7 +59,7 @@ export async function run(): Promise<Figure[]> {
       for (let edit = 0; edit < edits; edit++) {
         const featureId = ids[(edit * 37) % ids.length]!
         dispatch({ type: 'UPDATE_FEATURE', featureId, updates: { opacity: (edit % 10) / 10 } })
-        dispatch({ type: 'MOVE_FEATURE', featureId, deltaX: 1, deltaY: 0 })
+        dispatch({ type: 'MOVE_FEATURES', featureIds: [featureId], deltaX: 1, deltaY: 0 })
         if (edit % 10 === 9) await new Promise(requestAnimationFrame)
       }
     }, editsOfTenMinutes)

@@ -37,15 +37,15 @@ export class DocumentSaving {
   }
 
   start(): () => void {
-    let wasDragging = this.store.getState().isDragging
+    let before = this.store.getState()
     const follow = (state: SplineEditorState) => {
-      if (!state.isDragging) {
-        this.now = { state, drags: this.now.drags + (wasDragging ? 1 : 0) }
+      if (!state.dragTarget) {
+        this.now = { state, drags: this.now.drags + (before.dragTarget ? 1 : 0) }
         this.takeBaseline()
       }
-      wasDragging = state.isDragging
+      before = state
     }
-    follow(this.store.getState())
+    follow(before)
     return this.store.subscribe(follow)
   }
 

@@ -35,12 +35,12 @@ function hostedEditor() {
 }
 
 const move = (featureId: string): EditorAction => ({
-  type: 'MOVE_FEATURE',
-  featureId,
+  type: 'MOVE_FEATURES',
+  featureIds: [featureId],
   deltaX: 5,
   deltaY: 0,
 })
-const startDrag: EditorAction = { type: 'START_DRAG', dragType: 'move-feature', start: [0, 0] }
+const startDrag: EditorAction = { type: 'START_DRAG', target: { type: 'features', ids: ['a'] } }
 
 test('what one press does is one report, and a document of the host is none', async () => {
   const { dispatch, heard, reports } = hostedEditor()

@@ -42,7 +42,7 @@ export class EditReports {
     })
     return () => {
       stop()
-      if (this.store.getState().isDragging) this.store.dispatch({ type: 'END_DRAG' })
+      if (this.store.getState().dragTarget) this.store.dispatch({ type: 'END_DRAG' })
       this.endRun()
       this.flush()
     }
@@ -81,7 +81,7 @@ export class EditReports {
 
   flush() {
     const state = this.store.getState()
-    if (state.isDragging || this.run) return
+    if (state.dragTarget || this.run) return
     const edits = compareFeatures(this.features, state.features)
     const moved = movedOverlays(this.overlays, state.overlays)
     const isOverlayEdit = state.overlays !== this.overlays

@@ -17,11 +17,10 @@ export type EditorSelection =
 /** The course look; the editor itself keeps the tree mix as a list. */
 export type EditorCourseStyle = { [key: string]: CourseStyle[string] | MixShare[] | undefined }
 
-export type DragType =
-  'pan' | 'move-feature' | 'move-point' | 'move-overlay' | 'move-bezier-control'
-
 export type DragTarget =
-  | { type: 'feature'; id: string }
+  /** It is panned. */
+  | { type: 'map' }
+  | { type: 'features'; ids: readonly string[] }
   | { type: 'point'; featureId: string; pointIndex: number }
   | { type: 'bezier-control'; featureId: string; segmentIndex: number; controlIndex: 0 | 1 }
   | { type: 'overlay'; id: string }
@@ -46,10 +45,7 @@ export interface SplineEditorState {
   layers: LayoutLayer[]
   /** Bottom first, as layers are. */
   overlays: ImageryOverlay[]
-  isDragging: boolean
-  /** Where the pointer was at the last drag step. */
-  dragStart: Point | null
-  dragType: DragType | null
+  /** What is under way with the pointer. */
   dragTarget: DragTarget | null
   history: HistorySnapshot[]
   /** The snapshot that the next undo restores; -1 when there is none. */
@@ -131,7 +127,6 @@ export type EditorAction =
   | { type: 'SPLIT_FEATURE'; featureId: string; splitFeatures: readonly LayoutFeature[] }
   | { type: 'CONVERT_TO_BEZIER'; featureId: string }
   // Transforms.
-  | { type: 'MOVE_FEATURE'; featureId: string; deltaX: number; deltaY: number }
   | { type: 'MOVE_FEATURES'; featureIds: readonly string[]; deltaX: number; deltaY: number }
   | { type: 'NUDGE_SELECTION'; deltaX: number; deltaY: number; coalesce?: boolean }
   | {
@@ -203,8 +198,7 @@ export type EditorAction =
   | { type: 'SET_CUSTOM_OVERLAYS'; overlays: readonly ImageryOverlay[] }
   | { type: 'REORDER_OVERLAYS'; fromIndex: number; toIndex: number }
   // Drags: one undo step each, however many moves follow.
-  | { type: 'START_DRAG'; dragType: DragType; start: Point; target?: DragTarget }
-  | { type: 'UPDATE_DRAG'; current: Point }
+  | { type: 'START_DRAG'; target: DragTarget }
   | { type: 'END_DRAG' }
   // History.
   | { type: 'UNDO' }

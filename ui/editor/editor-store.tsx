@@ -86,7 +86,7 @@ export function useRestingEditorState<Part>(select: (state: SplineEditorState) =
   const [resting] = useState(() => ({ state: getState() }))
   return useSyncExternalStore(subscribe, () => {
     const state = getState()
-    if (!state.isDragging || state.dragType === 'pan') resting.state = state
+    if (!state.dragTarget || state.dragTarget.type === 'map') resting.state = state
     return select(resting.state)
   })
 }

@@ -24,7 +24,7 @@ export function MapArea() {
   const { inputs } = useEditorScreen()
   const { session } = useEditorSession()
   const { editor, view } = session
-  const isDragging = useEditorState(state => state.isDragging)
+  const isDragging = useEditorState(state => state.dragTarget !== null)
   const { imageryOnly = false, history, mapLayer } = inputs
   const tool = useCallback(() => mapToolOf(session), [session])
   return (
@@ -90,11 +90,9 @@ function useSelectedSet(): ReadonlySet<string> {
 
 /** Joined, so that the answer is the same one at every step of a drag. */
 function draggedShapes(state: SplineEditorState): string {
-  const { dragTarget, selection } = state
-  if (!dragTarget || dragTarget.type === 'overlay') return ''
-  if (dragTarget.type !== 'feature') return dragTarget.featureId
-  const ids = selectedIds(selection)
-  return withCompanions(state, ids.length > 1 ? ids : [dragTarget.id]).join('|')
+  const { dragTarget } = state
+  if (dragTarget?.type === 'features') return withCompanions(state, dragTarget.ids).join('|')
+  return dragTarget && 'featureId' in dragTarget ? dragTarget.featureId : ''
 }
 
 function useDraggedShapes(): ReadonlySet<string> {

@@ -4,14 +4,9 @@ import type { EditorAction } from './editor-state'
 import { editorWith, layer, shape, square } from './shapes.fixture'
 
 const move = (featureId: string, deltaX: number): EditorAction[] => [
-  {
-    type: 'START_DRAG',
-    dragType: 'move-feature',
-    start: [0, 0],
-    target: { type: 'feature', id: featureId },
-  },
-  { type: 'MOVE_FEATURE', featureId, deltaX, deltaY: 0 },
-  { type: 'MOVE_FEATURE', featureId, deltaX, deltaY: 0 },
+  { type: 'START_DRAG', target: { type: 'features', ids: [featureId] } },
+  { type: 'MOVE_FEATURES', featureIds: [featureId], deltaX, deltaY: 0 },
+  { type: 'MOVE_FEATURES', featureIds: [featureId], deltaX, deltaY: 0 },
   { type: 'END_DRAG' },
 ]
 const undo: EditorAction = { type: 'UNDO' }

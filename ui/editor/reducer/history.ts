@@ -9,15 +9,15 @@ const mostSnapshots = 50
 
 /** Whether an action that changed something can be undone as a step of its own. */
 export function isUndoStep(
-  { history, historyIndex, isDragging }: SplineEditorState,
+  { history, historyIndex, dragTarget }: SplineEditorState,
   action: EditorAction,
   { step }: Pick<Reducer<EditorAction>, 'step'>,
 ): boolean {
   // After an undo there is no step to join: the change would be lost to the next redo.
   const hasUndone = historyIndex < history.length - 1
   if ('coalesce' in action) return !action.coalesce || hasUndone
-  if (action.type === 'START_DRAG') return action.dragType !== 'pan'
-  return step !== 'never' && !(step === 'unless dragging' && isDragging)
+  if (action.type === 'START_DRAG') return action.target.type !== 'map'
+  return step !== 'never' && !(step === 'unless dragging' && dragTarget)
 }
 
 const snapshotOf = (state: SplineEditorState): HistorySnapshot => ({

@@ -53,9 +53,6 @@ const moveWhole = (
 ) => changeShapes(state, withCompanions(state, ids), shape => placeShape(shape, move))
 
 export const transformReducers = {
-  MOVE_FEATURE: stepOfDrag((state, { featureId, deltaX, deltaY }) =>
-    moveWhole(state, [featureId], movedBy(deltaX, deltaY)),
-  ),
   MOVE_FEATURES: stepOfDrag((state, { featureIds, deltaX, deltaY }) => {
     if (featureIds.length === 0) return state
     return moveWhole(state, featureIds, movedBy(deltaX, deltaY))
@@ -137,7 +134,6 @@ export const transformReducers = {
     return changeShapes(state, featureIds, shape => offsetFeature(shape, offsetMeters) ?? shape)
   },
 } satisfies ReducerTable<
-  | 'MOVE_FEATURE'
   | 'MOVE_FEATURES'
   | 'NUDGE_SELECTION'
   | 'DUPLICATE_FEATURES'

@@ -47,8 +47,8 @@ export function editorKeys(
     const { key, shiftKey: isShift } = event
     const isCtrl = event.ctrlKey || event.metaKey
     // What is being dragged must not be taken away from under the pointer.
-    const { isDragging, dragType } = getState()
-    if (isDragging && dragType !== 'pan') {
+    const { dragTarget } = getState()
+    if (dragTarget && dragTarget.type !== 'map') {
       // The browser would undo what was typed last instead, and leave the keys in that field.
       if (isCtrl && /^[zy]$/i.test(key)) event.preventDefault()
       return

@@ -1,73 +1,39 @@
 /**
- * What the mouse does on the editor's map. Presses decide at once; moves wait for the next
- * animation frame, which uses the latest pointer and the latest state.
+ * What the mouse does on the editor's map: what a press takes, and the drag that it begins. Presses
+ * decide at once; moves of a drag wait for the next animation frame, which uses the latest pointer.
  */
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
-import { panDelta } from '../../map/pan-speed'
 import { finishShape, placePoint } from '../draw-shapes'
 import { type EditorSession, patch } from '../editor-session'
-import type { DragTarget } from '../editor-state'
 import { togglePicked } from '../picked-points'
 import { selectedIds } from '../reducer/reducer-parts'
+import {
+  type Drag,
+  isCtrl,
+  minus,
+  moveHandle,
+  movePicture,
+  moveShapes,
+  moveVertex,
+  type Pointer,
+  panMap,
+  slideLayout,
+} from './drags'
 import { findInsertion, pickHandle, pickOverlay, pickShape, pickVertex } from './picking'
 import { selectModeOf } from './region-gestures'
 import { fromView } from './viewport'
 
-/** Of React's and the browser's mouse events alike. */
-export type Pointer = Pick<
-  MouseEvent,
-  'clientX' | 'clientY' | 'shiftKey' | 'ctrlKey' | 'metaKey' | 'button' | 'buttons'
->
-
-/** How far the pointer moves, in pixels, before a drag begins. */
-const slack = { selected: 4, other: 10 }
-
-/** These are two parts of one picture. */
-const overlayPairs = [
-  ['googleOverlay', 'googleOverlayOuter'],
-  ['bingOverlay', 'bingOverlayOuter'],
-]
-
-const isCtrl = (pointer: Pointer) => (pointer.ctrlKey || pointer.metaKey) && !pointer.shiftKey
 const isShift = (pointer: Pointer) => pointer.shiftKey && !pointer.ctrlKey && !pointer.metaKey
 
-const minus = (a: Point, b: Point): Point => [a[0] - b[0], a[1] - b[1]]
-const plus = (a: Point, b: Point): Point => [a[0] + b[0], a[1] + b[1]]
-
-const onOneAxis = ([x, y]: Point): Point => (Math.abs(x) >= Math.abs(y) ? [x, 0] : [0, y])
-
-interface DragAnchor {
-  press: Point
-  /** Where the pressed vertex was. */
-  vertex: Point | null
-  applied: Point
-}
-
 export class MapGestures {
-  /** How many pixels the pointer must move to begin the drag; null once it has begun. */
-  private threshold: number | null = null
-  private anchor: DragAnchor | null = null
-  private hasMoved = false
+  private drag: (Drag & { press: Point }) | null = null
   /** Since the last press, so that the click that follows a drag places no point. */
   private hasDragged = false
-  private idsAtPress: string[] = []
-  private panFrom: Point | null = null
-  private waitingPan: Point = [0, 0]
-  private panFrame = 0
   private waitingPointer: Pointer | null = null
-  private dragFrame = 0
-  private layoutShift: { press: Point; total: Point } | null = null
+  private frame = 0
 
   constructor(private readonly session: EditorSession) {}
-
-  /** Cancels what waits for a frame. */
-  end() {
-    cancelAnimationFrame(this.panFrame)
-    cancelAnimationFrame(this.dragFrame)
-    this.panFrame = 0
-    this.dragFrame = 0
-  }
 
   private get state() {
     return this.session.editor.getState()
@@ -103,59 +69,38 @@ export class MapGestures {
     return Math.max(metres / this.zoom, 0.4 * metres * this.metresPerPixel())
   }
 
-  private isHeld({ buttons }: Pointer): boolean {
-    return (buttons & (this.state.dragType === 'pan' ? 2 : 1)) !== 0
-  }
-
-  private startDrag(start: Point, target: DragTarget) {
-    const dragType = {
-      feature: 'move-feature',
-      point: 'move-point',
-      'bezier-control': 'move-bezier-control',
-      overlay: 'move-overlay',
-    } as const
-    this.dispatch({ type: 'START_DRAG', dragType: dragType[target.type], start, target })
-  }
-
-  private arm(threshold: number, press: Point, vertex: Point | null = null) {
-    this.threshold = threshold
-    this.anchor = { press, vertex, applied: [0, 0] }
+  private begin(press: Point, drag: Drag) {
+    this.drag = { ...drag, press }
+    if (drag.target) this.dispatch({ type: 'START_DRAG', target: drag.target })
   }
 
   press(pointer: Pointer) {
-    const point = this.pointAt(pointer)
     // Another button went down in the middle of a drag.
-    this.finishDrag()
+    this.release()
     this.hasDragged = false
-    if (pointer.button === 2) {
-      if (!point) return
-      this.panFrom = [pointer.clientX, pointer.clientY]
-      this.dispatch({ type: 'START_DRAG', dragType: 'pan', start: point })
-      return
-    }
-    if (pointer.button !== 0 || selectModeOf(this.session) !== 'click') return
-    this.idsAtPress = selectedIds(this.state.selection)
+    const { session } = this
+    const point = this.pointAt(pointer)
     if (!point) return
-    if (this.session.inputs.get().onShapesMoved) {
-      this.layoutShift = { press: point, total: [0, 0] }
-      this.session.shapesShift.set([0, 0])
+    if (pointer.button === 2) this.begin(point, panMap(session, pointer))
+    if (pointer.button !== 0 || selectModeOf(session) !== 'click') return
+    if (session.inputs.get().onShapesMoved) {
+      this.begin(point, slideLayout(session))
       return
     }
-    const overlay = pickOverlay(this.state.overlays, this.session.editor.canvasSize, point)
+    const { overlays, activeTool, selection } = this.state
+    const overlay = pickOverlay(overlays, session.editor.canvasSize, point)
     if (overlay) {
-      this.startDrag(point, { type: 'overlay', id: overlay.id })
+      this.begin(point, movePicture(session, overlay.id))
       return
     }
-    if (this.state.activeTool !== 'select') return
-    this.threshold = null
-    this.anchor = null
+    if (activeTool !== 'select') return
     if (this.pressHandle(pointer, point)) return
     if (isShift(pointer) && this.insertVertex(point)) return
     const shapes = this.pickableShapes()
-    const { lineWidth } = this.session.sizes.get()
-    const shape = pickShape(shapes, point, this.reach(8), lineWidth)
+    const shape = pickShape(shapes, point, this.reach(8), session.sizes.get().lineWidth)
+    const selected = selectedIds(selection)
     // Several selected shapes show no vertices: whoever presses one of them means to move them all.
-    const isGroup = this.idsAtPress.length > 1 && !!shape && this.idsAtPress.includes(shape.id)
+    const isGroup = selected.length > 1 && !!shape && selected.includes(shape.id)
     if (!isCtrl(pointer) && !isGroup && this.pressVertex(point, shapes)) return
     this.pressShape(pointer, point, shape)
   }
@@ -178,12 +123,8 @@ export class MapGestures {
     if (!handle) return false
     const { segmentIndex, controlIndex } = handle
     const target = { featureId: shape.id, segmentIndex, controlIndex }
-    if (isCtrl(pointer)) {
-      this.dispatch({ type: 'RETRACT_HANDLE', ...target })
-    } else {
-      this.arm(slack.selected, point)
-      this.startDrag(point, { type: 'bezier-control', ...target })
-    }
+    if (isCtrl(pointer)) this.dispatch({ type: 'RETRACT_HANDLE', ...target })
+    else this.begin(point, moveHandle(this.session, target))
     return true
   }
 
@@ -215,42 +156,35 @@ export class MapGestures {
     return true
   }
 
-  private takeVertex(point: Point, shape: LayoutFeature, pointIndex: number) {
-    const { selection } = this.state
-    const wasSelected =
-      selection.type === 'point' &&
-      selection.featureId === shape.id &&
-      selection.pointIndex === pointIndex
-    const vertex = { featureId: shape.id, pointIndex }
-    this.arm(wasSelected ? slack.selected : slack.other, point, shape.points[pointIndex])
-    this.dispatch({ type: 'SELECT_POINT', ...vertex })
-    this.startDrag(point, { type: 'point', ...vertex })
+  private takeVertex(press: Point, shape: LayoutFeature, pointIndex: number) {
+    const drag = moveVertex(this.session, shape, pointIndex)
+    this.dispatch({ type: 'SELECT_POINT', featureId: shape.id, pointIndex })
+    this.begin(press, drag)
   }
 
-  private pressShape(pointer: Pointer, point: Point, shape: LayoutFeature | undefined) {
+  private pressShape(pointer: Pointer, press: Point, shape: LayoutFeature | undefined) {
     if (!shape) {
       if (!isCtrl(pointer)) this.dispatch({ type: 'CLEAR_SELECTION' })
       return
     }
+    const { id: featureId } = shape
     if (isCtrl(pointer)) {
-      this.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId: shape.id })
+      this.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
       return
     }
-    const wasSelected = this.idsAtPress.includes(shape.id)
-    if (!wasSelected) this.dispatch({ type: 'SELECT_FEATURE', featureId: shape.id })
-    this.arm(wasSelected ? slack.selected : slack.other, point)
-    this.hasMoved = false
-    this.startDrag(point, { type: 'feature', id: shape.id })
+    const selected = selectedIds(this.state.selection)
+    if (!selected.includes(featureId)) this.dispatch({ type: 'SELECT_FEATURE', featureId })
+    this.begin(press, moveShapes(this.session, featureId, selected))
   }
 
   /** A press on one of the markers of the selected shape. */
   pressMarker(featureId: string, pointIndex: number, pointer: Pointer) {
+    this.release()
+    this.hasDragged = false
     const point = this.pointAt(pointer)
     const { features, lockedFeatureIds, selection } = this.state
     const shape = features.find(({ id }) => id === featureId)
     if (!point || !shape || lockedFeatureIds.has(featureId)) return
-    this.idsAtPress = selectedIds(selection)
-    this.hasDragged = false
     const { pickedPoints } = this.session
     if (isCtrl(pointer)) {
       const picked = togglePicked(pickedPoints.get(), selection, featureId, pointIndex)
@@ -263,135 +197,52 @@ export class MapGestures {
   }
 
   move(pointer: Pointer) {
-    const { isDragging, dragType, dragStart, activeTool, activePoints } = this.state
-    // The button was released outside the page, which got no event.
-    if ((isDragging || this.layoutShift) && !this.isHeld(pointer)) {
-      this.release()
-      return
-    }
-    if (this.layoutShift) {
-      const point = this.pointAt(pointer)
-      if (!point) return
-      this.layoutShift.total = minus(point, this.layoutShift.press)
-      this.session.shapesShift.set(this.layoutShift.total)
-      return
-    }
+    // The button may have been released outside the page, which got no event.
+    this.release(pointer)
+    this.mark(pointer)
+    if (!this.drag) return
+    this.waitingPointer = pointer
+    this.frame ||= requestAnimationFrame(() => this.moveDrag())
+  }
+
+  private moveDrag() {
+    cancelAnimationFrame(this.frame)
+    this.frame = 0
+    const { drag, waitingPointer: pointer } = this
+    this.waitingPointer = null
+    const point = pointer && this.pointAt(pointer)
+    if (!drag || !point) return
+    const by = minus(point, drag.press)
+    const slack = (drag.slack ?? 0) * this.metresPerPixel()
+    if (!this.hasDragged && Math.hypot(...by) < slack) return
+    this.hasDragged = true
+    drag.move({ point, by, pointer })
+  }
+
+  /** Where a click would put a point. */
+  private mark(pointer: Pointer) {
+    const { activeTool, activePoints } = this.state
     const isDrawing = activeTool === 'spline' && activePoints.length > 0
-    const mayInsert = activeTool === 'select' && isShift(pointer) && !isDragging
+    const mayInsert = activeTool === 'select' && isShift(pointer) && !this.drag
+    const point = isDrawing || mayInsert ? this.pointAt(pointer) : null
+    const rubberBand = isDrawing ? point : null
+    const insertion = (mayInsert && point && this.insertionAt(point)?.position) || null
     const marks = this.session.pointerMarks.get()
-    const insertion = mayInsert ? this.insertionUnder(pointer) : null
-    if (isDrawing || insertion !== marks.insertion) {
-      const rubberBand = isDrawing ? this.pointAt(pointer) : marks.rubberBand
+    if (rubberBand !== marks.rubberBand || insertion !== marks.insertion) {
       this.session.pointerMarks.set({ rubberBand, insertion })
     }
-    if (!isDragging || !dragStart) return
-    if (dragType === 'pan') {
-      this.pan(pointer)
-      return
-    }
-    // Events are used again by some browsers; keep what counts of them.
-    const { clientX, clientY, shiftKey, ctrlKey, metaKey, button, buttons } = pointer
-    this.waitingPointer = { clientX, clientY, shiftKey, ctrlKey, metaKey, button, buttons }
-    this.dragFrame ||= requestAnimationFrame(() => this.runDragStep())
-  }
-
-  private insertionUnder(pointer: Pointer): Point | null {
-    const point = this.pointAt(pointer)
-    return (point && this.insertionAt(point)?.position) ?? null
-  }
-
-  private pan({ clientX, clientY }: Pointer) {
-    const { editor, view } = this.session
-    const [fromX, fromY] = this.panFrom ?? [clientX, clientY]
-    const factor = (Math.min(1, editor.canvasSize / 1000) * view.extent) / editor.canvasSize
-    const { dx, dy } = panDelta(clientX - fromX, clientY - fromY, factor)
-    this.panFrom = [clientX, clientY]
-    this.waitingPan = plus(this.waitingPan, [dx, dy])
-    this.panFrame ||= requestAnimationFrame(() => this.runPan())
-  }
-
-  private runPan() {
-    cancelAnimationFrame(this.panFrame)
-    this.panFrame = 0
-    const [dx, dy] = this.waitingPan
-    this.waitingPan = [0, 0]
-    const { viewport } = this.session.editor
-    const view = viewport.get()
-    if (dx !== 0 || dy !== 0) viewport.set({ ...view, panX: view.panX + dx, panY: view.panY + dy })
-  }
-
-  private runDragStep() {
-    cancelAnimationFrame(this.dragFrame)
-    this.dragFrame = 0
-    const pointer = this.waitingPointer
-    this.waitingPointer = null
-    const { isDragging, dragStart } = this.state
-    const point = pointer && this.pointAt(pointer)
-    if (!point || !isDragging || !dragStart) return
-    const delta = minus(point, dragStart)
-    if (this.threshold !== null) {
-      if (Math.hypot(...delta) < this.threshold * this.metresPerPixel()) return
-      this.threshold = null
-    }
-    this.hasDragged = true
-    this.dragTo(point, delta, pointer)
-    this.dispatch({ type: 'UPDATE_DRAG', current: point })
-  }
-
-  private dragTo(point: Point, delta: Point, pointer: Pointer) {
-    const { dragTarget: target, overlays } = this.state
-    switch (target?.type) {
-      case 'feature':
-        this.moveShapes(target.id, point, pointer)
-        break
-      case 'point': {
-        const { featureId, pointIndex } = target
-        const { press, vertex } = this.anchor ?? {}
-        const isHeld = isCtrl(pointer) && press && vertex
-        const newPosition = isHeld ? plus(vertex, onOneAxis(minus(point, press))) : point
-        this.dispatch({ type: 'MOVE_POINT', featureId, pointIndex, newPosition })
-        break
-      }
-      case 'bezier-control': {
-        const { type: _, ...handle } = target
-        this.dispatch({
-          type: 'MOVE_BEZIER_CONTROL',
-          ...handle,
-          newPosition: point,
-          breakConstraint: pointer.shiftKey,
-          snapAngle: pointer.ctrlKey || pointer.metaKey,
-        })
-        break
-      }
-      case 'overlay': {
-        const pair = overlayPairs.find(ids => ids.includes(target.id)) ?? [target.id]
-        const overlayIds = pair.filter(id => overlays.some(overlay => overlay.id === id))
-        this.dispatch({ type: 'MOVE_OVERLAY', overlayIds, deltaX: delta[0], deltaY: delta[1] })
-      }
-    }
-  }
-
-  private moveShapes(pressedId: string, point: Point, pointer: Pointer) {
-    this.hasMoved = true
-    if (!this.anchor) return
-    const whole = minus(point, this.anchor.press)
-    const displacement = isCtrl(pointer) ? onOneAxis(whole) : whole
-    const [deltaX, deltaY] = minus(displacement, this.anchor.applied)
-    this.anchor.applied = displacement
-    if (deltaX === 0 && deltaY === 0) return
-    const ids = selectedIds(this.state.selection)
-    this.dispatch(
-      ids.length > 1
-        ? { type: 'MOVE_FEATURES', featureIds: ids, deltaX, deltaY }
-        : { type: 'MOVE_FEATURE', featureId: pressedId, deltaX, deltaY },
-    )
   }
 
   /** A button went up; another one does not end the drag. */
   release(pointer?: Pointer) {
-    if (pointer && this.isHeld(pointer)) return
-    if (this.layoutShift) this.finishLayoutShift(this.layoutShift.total)
-    else this.finishDrag()
+    const { drag } = this
+    const button = drag?.target?.type === 'map' ? 2 : 1
+    if (!drag || (pointer && pointer.buttons & button)) return
+    // The last move may still wait for its frame, and the shape belongs where it was let go.
+    this.moveDrag()
+    this.drag = null
+    drag.release?.(this.hasDragged)
+    if (drag.target) this.dispatch({ type: 'END_DRAG' })
   }
 
   leave() {
@@ -399,37 +250,10 @@ export class MapGestures {
     this.session.pointerMarks.set({ rubberBand: null, insertion: null })
   }
 
-  private finishLayoutShift([x, y]: Point) {
-    this.layoutShift = null
-    const { inputs, shapesShift } = this.session
-    if (x !== 0 || y !== 0) {
-      const featureIds = this.state.features.map(({ id }) => id)
-      this.dispatch({ type: 'MOVE_FEATURES', featureIds, deltaX: x, deltaY: y })
-      inputs.get().onShapesMoved?.({ x, y })
-    }
-    shapesShift.set(null)
-  }
-
-  private finishDrag() {
-    if (!this.state.isDragging) return
-    // The last move may still wait for its frame, and the shape belongs where it was let go.
-    this.runPan()
-    this.runDragStep()
-    this.panFrom = null
-    const { dragTarget, selection } = this.state
-    if (dragTarget?.type === 'feature' && !this.hasMoved && selection.type === 'features') {
-      const wasOneOfSeveral = this.idsAtPress.length > 1 && this.idsAtPress.includes(dragTarget.id)
-      if (wasOneOfSeveral) this.dispatch({ type: 'SELECT_FEATURE', featureId: dragTarget.id })
-    }
-    this.threshold = null
-    this.anchor = null
-    this.dispatch({ type: 'END_DRAG' })
-  }
-
   /** `detail` counts the clicks of a double click. */
   click(pointer: Pointer & { detail: number }) {
-    const { activeTool, dragType } = this.state
-    if (pointer.detail > 1 || pointer.button !== 0 || dragType || this.hasDragged) return
+    const { activeTool } = this.state
+    if (pointer.detail > 1 || pointer.button !== 0 || this.drag || this.hasDragged) return
     const point = this.pointAt(pointer)
     if (!point) return
     if (activeTool === 'magicWand') {

@@ -113,7 +113,7 @@ const colour = '#f8fafc'
 export function DrawingMarks() {
   const { session } = useEditorSession()
   const points = useEditorState(state => state.activePoints)
-  const canFollow = useEditorState(state => state.activeTool === 'spline' && !state.isDragging)
+  const canFollow = useEditorState(state => state.activeTool === 'spline' && !state.dragTarget)
   const settings = useStoreValue(session.drawing)
   const { rubberBand } = useStoreValue(session.pointerMarks)
   const { lineWidth, pointRadius } = useStoreValue(session.sizes)

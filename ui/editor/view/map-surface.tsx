@@ -1,5 +1,5 @@
 /** The layer over the course's picture that takes the pointer and shows what it is doing. */
-import { type MouseEvent, type PointerEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { type MouseEvent, type PointerEvent, useLayoutEffect, useRef } from 'react'
 import { useStoreValue } from '../../frame/value-store'
 import { useEditorSession } from '../editor-session-context'
 import { useEditorState } from '../editor-store'
@@ -20,7 +20,6 @@ export function MapSurface({ imageryOnly }: { imageryOnly: boolean }) {
   const { surface, view } = session
   useViewSizes(session)
   useWheelZoom(session, gestures)
-  useEffect(() => () => gestures.end(), [gestures])
   const cursor = useCursor()
   const mode = useSelectMode()
 
@@ -136,8 +135,8 @@ function useCursor() {
   const { drawing } = useEditorSession().session
   const { isTracing } = useStoreValue(drawing).wand
   const mode = useSelectMode()
-  return useEditorState(({ isDragging, dragType, activeTool }) => {
-    if (isDragging) return dragType === 'pan' ? 'grabbing' : 'move'
+  return useEditorState(({ dragTarget, activeTool }) => {
+    if (dragTarget) return dragTarget.type === 'map' ? 'grabbing' : 'move'
     if (mode !== 'click') return 'crosshair'
     if (activeTool === 'select') return 'default'
     return activeTool === 'magicWand' && isTracing ? 'progress' : 'crosshair'

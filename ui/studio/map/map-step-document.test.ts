@@ -30,14 +30,14 @@ test('a green that is moved whole, or deleted, takes the fringe round it along',
     return ['fringe', 'shared'].map(id => editor.shape(id).points[0]![0])
   }
   const by = { deltaX: 3, deltaY: 0 }
-  expect(fringesAfter({ type: 'MOVE_FEATURE', featureId: 'green', ...by })).toEqual([3, 100])
+  expect(fringesAfter({ type: 'MOVE_FEATURES', featureIds: ['green'], ...by })).toEqual([3, 100])
   expect(fringesAfter({ type: 'MOVE_FEATURES', featureIds: ['green'], ...by })).toEqual([6, 100])
   const select: EditorAction = { type: 'SELECT_FEATURE', featureId: 'green' }
   expect(fringesAfter(select, { type: 'NUDGE_SELECTION', ...by })).toEqual([9, 100])
 
   const node = { featureId: 'green', pointIndex: 0 }
   expect(fringesAfter({ type: 'MOVE_POINT', ...node, newPosition: [0, 0] })).toEqual([9, 100])
-  expect(fringesAfter({ type: 'MOVE_FEATURE', featureId: 'left', ...by })).toEqual([9, 100])
+  expect(fringesAfter({ type: 'MOVE_FEATURES', featureIds: ['left'], ...by })).toEqual([9, 100])
 
   editor.do({ type: 'DELETE_FEATURES', featureIds: ['green', 'left'] })
   expect(editor.state.features.map(({ id }) => id)).toEqual(['shared', 'right'])
