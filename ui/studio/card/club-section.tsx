@@ -69,8 +69,7 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
   }))
   const club = isNewClub ? null : card.club
   const rowId = club?.id ?? newClubRowId
-  const { place, onCountryChange, onStateChange } = held
-  const region = place.state || place.country
+  const region = held.place.state || held.place.country
 
   // A footprint that was just placed says where a new town would be.
   const footprint = terrain.find(isCanvasChange)
@@ -101,19 +100,18 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
       />
       <div className={styles.wide} data-tour="club-town">
         <TownPicker
-          country={place.country}
-          state={place.state}
-          onCountryChange={onCountryChange}
-          onStateChange={onStateChange}
-          city={townDraft?.label ?? club?.city ?? null}
-          cityId={typeof townId === 'string' ? townId : null}
-          onCityIdChange={(id, label) =>
-            setDraft(
-              { ...townCell, value: id, label, ...(club?.city && { fromLabel: club.city }) },
-              club?.cityId ?? null,
-            )
+          held={held}
+          town={
+            typeof townId === 'string'
+              ? { id: townId, name: townDraft?.label ?? club?.city ?? '' }
+              : null
           }
-          onLeaveCity={() => drop(cardDraftKey(townCell))}
+          onChange={town => {
+            if (!town) return drop(cardDraftKey(townCell))
+            const { id: value, name: label } = town
+            const fromLabel = club?.city && { fromLabel: club.city }
+            setDraft({ ...townCell, value, label, ...fromLabel }, club?.cityId ?? null)
+          }}
           position={position}
         />
         {isNewClub && !townId && region && (

@@ -13,7 +13,7 @@ import { CourseRecordEditor } from './course-record-editor'
 import { CourseFields } from './course-section'
 import { newCourseCard } from './record-cells'
 import { RecordField } from './record-field'
-import { TownPicker } from './town-picker'
+import { type Town, TownPicker } from './town-picker'
 import { type ClubPlace, usePlace } from './use-place'
 
 let drafted: Record<string, unknown>
@@ -244,20 +244,10 @@ const isListed = (option: string) =>
 let picked: { place: ClubPlace; town: string | null }
 
 function Picker({ first }: { first: ClubPlace }) {
-  const { place, ...setters } = usePlace(() => first)
-  const [town, setTown] = useState<string | null>(null)
-  picked = { place, town }
-  return (
-    <TownPicker
-      {...place}
-      {...setters}
-      city={town}
-      cityId={town}
-      onCityIdChange={setTown}
-      onLeaveCity={() => setTown(null)}
-      position={{ lat: 1, lon: 1 }}
-    />
-  )
+  const held = usePlace(() => first)
+  const [town, setTown] = useState<Town | null>(null)
+  picked = { place: held.place, town: town?.id ?? null }
+  return <TownPicker held={held} town={town} onChange={setTown} position={{ lat: 1, lon: 1 }} />
 }
 
 async function openPicker(first: ClubPlace) {

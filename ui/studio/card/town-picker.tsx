@@ -10,24 +10,16 @@ import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { SelectField } from '../../kit/select-field'
 import { type ViewerArea, viewerAreaFromBounds } from '../../terrain/viewer-area'
-import { matchRegion } from './match-region'
 import styles from './place-fields.module.css'
+import type { ClubPlace, HeldPlace } from './use-place'
+
+export type Town = { id: string; name: string }
 
 type Props = {
-  country: string
-  state: string
-  /**
-   * Also called with the directory's own spelling of a stored name, so what the caller holds of
-   * the state must stay: the picker empties it itself when another country is chosen.
-   */
-  onCountryChange(name: string): void
-  onStateChange(name: string): void
-  /** The stored town's name. */
-  city: string | null
-  cityId: string | null
-  onCityIdChange(id: string, name: string): void
-  /** Another country or state was chosen, where the town that was picked is not. */
-  onLeaveCity(): void
+  held: HeldPlace
+  town: Town | null
+  /** With nothing when another country or state was chosen, where the town that was picked is not. */
+  onChange(town: Town | null): void
   /** Where a town that the directory lacks would be added. */
   position?: LatLon | null
   onAreaChange?: (area: ViewerArea | null) => void
@@ -45,42 +37,26 @@ const regionOptions = (regions: readonly Region[], stored: string, isKnown: bool
 }
 
 export function TownPicker(props: Props) {
-  const { country, state, onCountryChange, onStateChange, onLeaveCity, tourMark } = props
-  const { position = null } = props
+  const { held, onChange, position = null, tourMark } = props
+  const { place, onPlaceChange, countries, inCountry, states, inState } = held
   const [picked, setPicked] = useState<LatLon | null>(null)
+  const areStatesLoading = inCountry
+    ? !states.isFetched
+    : Boolean(place.country) && !countries.isFetched
 
-  const countries = useQuery({
-    queryKey: ['regions', 'countries'],
-    queryFn: () => directoryApi.listCountries(),
-    staleTime: Number.POSITIVE_INFINITY,
-    meta: { quiet: true },
-  })
-  const countryList = countries.data?.items ?? []
-  const inCountry = matchRegion(countryList, country)
-  const states = useQuery({
-    queryKey: ['regions', 'states', inCountry?.code],
-    queryFn: () => directoryApi.listStates(inCountry!.code),
-    enabled: inCountry !== undefined,
-    staleTime: Number.POSITIVE_INFINITY,
-    meta: { quiet: true },
-  })
-  const stateList = states.data?.items ?? []
-  const inState = matchRegion(stateList, state)
-  const areStatesLoading = inCountry ? !states.isFetched : Boolean(country) && !countries.isFetched
+  const adding = useAddTown(onChange, setPicked)
+  function leaveTown(to: Partial<ClubPlace>) {
+    setPicked(null)
+    adding.forget()
+    onPlaceChange(to)
+    onChange(null)
+  }
 
-  useEffect(() => {
-    if (inCountry && inCountry.name !== country) onCountryChange(inCountry.name)
-  }, [inCountry, country, onCountryChange])
-  useEffect(() => {
-    if (inState && inState.name !== state) onStateChange(inState.name)
-  }, [inState, state, onStateChange])
-
-  const adding = useAddTown(props.onCityIdChange, setPicked)
   const [stored, setStored] = useState<LatLon | null>(null)
-  const place = picked ?? stored
+  const centre = picked ?? stored
   const region = inState ?? inCountry
-  const area = place
-    ? { lat: place.lat, lon: place.lon, radiusM: townRadius }
+  const area = centre
+    ? { lat: centre.lat, lon: centre.lon, radiusM: townRadius }
     : region?.bounds
       ? viewerAreaFromBounds(region.bounds)
       : null
@@ -98,32 +74,20 @@ export function TownPicker(props: Props) {
       >
         <SelectField
           size="md"
-          value={inCountry?.name ?? country}
-          options={regionOptions(countryList, country, inCountry !== undefined)}
+          value={place.country}
+          options={regionOptions(countries.data?.items ?? [], place.country, !!inCountry)}
           disabled={!countries.isFetched}
           placeholder={countries.isFetched ? 'Select a country' : 'Loading…'}
-          onChange={name => {
-            if (name === (inCountry?.name ?? country)) return
-            setPicked(null)
-            adding.forget()
-            onCountryChange(name)
-            onStateChange('')
-            onLeaveCity()
-          }}
+          onChange={country => country !== place.country && leaveTown({ country, state: '' })}
         />
       </Field>
       <StateField
-        states={stateList}
+        states={states.data?.items ?? []}
         isLoading={areStatesLoading}
-        state={state}
-        chosen={inState}
-        onType={onStateChange}
-        onChoose={name => {
-          setPicked(null)
-          adding.forget()
-          onStateChange(name)
-          onLeaveCity()
-        }}
+        state={place.state}
+        isKnown={inState !== undefined}
+        onType={state => onPlaceChange({ state })}
+        onChoose={state => leaveTown({ state })}
       />
       {inCountry && inState ? (
         <TownOfState
@@ -140,7 +104,7 @@ export function TownPicker(props: Props) {
         <TownByName
           {...props}
           countryCode={inCountry?.code ?? null}
-          isLoading={state !== '' && areStatesLoading}
+          isLoading={place.state !== '' && areStatesLoading}
           adding={adding}
           onPick={setPicked}
         />
@@ -160,7 +124,7 @@ type StateFieldProps = {
   states: readonly Region[]
   isLoading: boolean
   state: string
-  chosen: Region | undefined
+  isKnown: boolean
   onType(name: string): void
   onChoose(name: string): void
 }
@@ -169,7 +133,7 @@ type StateFieldProps = {
  * A list, also while it loads: what is typed meanwhile searches it as soon as it is there. In
  * countries without states a plain input takes its place, with that text.
  */
-function StateField({ states, isLoading, state, chosen, onType, onChoose }: StateFieldProps) {
+function StateField({ states, isLoading, state, isKnown, onType, onChoose }: StateFieldProps) {
   const hasList = states.length > 0 || isLoading
   /** Into the list; null while the player is elsewhere. */
   const [typed, setTyped] = useState<string | null>(null)
@@ -179,14 +143,13 @@ function StateField({ states, isLoading, state, chosen, onType, onChoose }: Stat
     setTyped(null)
   }, [hasList, typed, onType])
 
-  const shown = chosen?.name ?? state
   return (
     <Field label="State / Province">
       {hasList ? (
         <SelectField
           size="md"
-          value={shown}
-          options={regionOptions(states, state, chosen !== undefined)}
+          value={state}
+          options={regionOptions(states, state, isKnown)}
           isLoading={isLoading}
           placeholder={isLoading ? 'Loading…' : 'Select a state or province'}
           onFocus={() => setTyped('')}
@@ -196,7 +159,7 @@ function StateField({ states, isLoading, state, chosen, onType, onChoose }: Stat
             if (isLoading && typed) onType(typed)
             setTyped(null)
           }}
-          onChange={name => name !== shown && onChoose(name)}
+          onChange={name => name !== state && onChoose(name)}
         />
       ) : (
         <FormInput
@@ -223,10 +186,7 @@ function useReportedArea(
 type NewTown = CityRecord & { country: string }
 
 /** Adds a town to the directory and chooses it, unless another was chosen meanwhile. */
-function useAddTown(
-  choose: (id: string, name: string) => void,
-  pick: (position: LatLon | null) => void,
-) {
+function useAddTown(choose: (town: Town) => void, pick: (position: LatLon | null) => void) {
   const cache = useQueryClient()
   const latest = useRef<NewTown | null>(null)
   const { mutate, isPending, error, reset } = useSingleMutation({
@@ -237,7 +197,7 @@ function useAddTown(
     onSuccess(town, record) {
       if (latest.current !== record) return
       pick({ lat: record.lat, lon: record.lon })
-      choose(town.id, town.name)
+      choose(town)
     },
     // Also after a failure: it may be added, and must not be offered as a new one again.
     onSettled() {
@@ -267,6 +227,8 @@ const typedText = (take: (text: string) => void) => (text: string, meta: InputAc
   if (meta.action === 'input-change') take(text)
 }
 
+const optionOf = ({ id, name }: Town) => ({ value: id, label: name.trim() || 'the town on record' })
+
 const noTowns: readonly City[] = []
 const townsFailed = 'Could not load the towns — trying again.'
 const newTown = 'new:'
@@ -282,9 +244,8 @@ type TownOfStateProps = Props & {
 
 function TownOfState(props: TownOfStateProps) {
   const {
-    city,
-    cityId,
-    onCityIdChange,
+    town: chosen,
+    onChange,
     position,
     countryCode,
     stateCode,
@@ -302,7 +263,7 @@ function TownOfState(props: TownOfStateProps) {
   })
   const towns = data?.items ?? noTowns
 
-  const stored = towns.find(({ id }) => id !== null && id === cityId)
+  const stored = chosen && towns.find(({ id }) => id === chosen.id)
   const { lat, lon } = stored ?? {}
   useEffect(() => {
     onStored(lat === undefined || lon === undefined ? null : { lat, lon })
@@ -312,9 +273,7 @@ function TownOfState(props: TownOfStateProps) {
   const options = towns
     .filter(({ id }) => id !== null || position)
     .map(({ id, name }) => ({ value: id ?? newTown + name, label: name }))
-  if (cityId && !stored) {
-    options.unshift({ value: cityId, label: city?.trim() || 'the town on record' })
-  }
+  if (chosen && !stored) options.unshift(optionOf(chosen))
   const isUnread = !data || isPlaceholderData
   const isFailed = isUnread && isFetchedAfterMount
   const name = text.trim()
@@ -337,7 +296,7 @@ function TownOfState(props: TownOfStateProps) {
       adding.add({ country: countryCode, name, state: stateCode, ...position! })
     } else {
       adding.forget()
-      onCityIdChange(value, options.find(option => option.value === value)?.label ?? '')
+      onChange({ id: value, name: options.find(option => option.value === value)?.label ?? '' })
     }
   }
 
@@ -349,7 +308,7 @@ function TownOfState(props: TownOfStateProps) {
     >
       <SelectField
         size="md"
-        value={cityId}
+        value={chosen?.id ?? null}
         options={options}
         isLoading={isUnread}
         disabled={adding.isPending}
@@ -375,8 +334,7 @@ type TownByNameProps = Props & {
 }
 
 function TownByName(props: TownByNameProps) {
-  const { city, cityId, onCityIdChange, onCountryChange, onStateChange } = props
-  const { countryCode, isLoading, adding } = props
+  const { held, town: chosen, onChange, countryCode, isLoading, adding } = props
   const [text, setText] = useState('')
   const name = text.trim()
   const { data, isFetched } = useQuery({
@@ -393,23 +351,20 @@ function TownByName(props: TownByNameProps) {
   const options = found
     .filter(({ town }) => town.id !== null || positionOf(town))
     .map(({ town, value }) => ({ value, label: foundTownText(town) }))
-  if (cityId && !options.some(({ value }) => value === cityId)) {
-    options.unshift({ value: cityId, label: city?.trim() || 'the town on record' })
-  }
+  if (chosen && !options.some(({ value }) => value === chosen.id)) options.unshift(optionOf(chosen))
 
   function choose(value: string) {
     const town = found.find(one => one.value === value)?.town
     setText('')
     if (!town) return
     props.onPick(positionOf(town))
-    onCountryChange(town.country)
-    onStateChange(town.state ?? '')
+    held.onPlaceChange({ country: town.country, state: town.state ?? '' })
     if (town.id === null) {
       const { name, stateCode, countryCode, lat, lon } = town
       adding.add({ country: countryCode, name, state: stateCode, lat, lon })
     } else {
       adding.forget()
-      onCityIdChange(town.id, town.name)
+      onChange({ id: town.id, name: town.name })
     }
   }
 
@@ -417,7 +372,7 @@ function TownByName(props: TownByNameProps) {
     <Field label="Town / city" error={adding.error}>
       <SelectField
         size="md"
-        value={cityId}
+        value={chosen?.id ?? null}
         options={options}
         // The server knows towns by more than the words of the list.
         filterOption={null}

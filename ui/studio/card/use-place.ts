@@ -1,23 +1,39 @@
+import { useQuery } from '@tanstack/react-query'
 import { useCallback, useState } from 'react'
+import { directoryApi } from '../../frame/api/server'
+import { matchRegion } from './match-region'
 
 export type ClubPlace = { country: string; state: string }
 
-export type HeldPlace = {
-  place: ClubPlace
-  onCountryChange(country: string): void
-  onStateChange(state: string): void
-}
+export type HeldPlace = ReturnType<typeof usePlace>
 
-/** The country and state of a town picker, which may set one right after the other. */
-export function usePlace(first: () => ClubPlace): HeldPlace {
-  const [place, setPlace] = useState(first)
-  const onCountryChange = useCallback(
-    (country: string) => setPlace(before => ({ ...before, country })),
-    [],
-  )
-  const onStateChange = useCallback(
-    (state: string) => setPlace(before => ({ ...before, state })),
-    [],
-  )
-  return { place, onCountryChange, onStateChange }
+const lasting = { staleTime: Number.POSITIVE_INFINITY, meta: { quiet: true } }
+
+/** The country and state of a club, in the directory's spelling as soon as its lists are read. */
+export function usePlace(first: () => ClubPlace) {
+  const [{ country, state }, setPlace] = useState(first)
+  const countries = useQuery({
+    queryKey: ['regions', 'countries'],
+    queryFn: () => directoryApi.listCountries(),
+    ...lasting,
+  })
+  const inCountry = matchRegion(countries.data?.items ?? [], country)
+  const states = useQuery({
+    queryKey: ['regions', 'states', inCountry?.code],
+    queryFn: () => directoryApi.listStates(inCountry!.code),
+    enabled: inCountry !== undefined,
+    ...lasting,
+  })
+  const inState = matchRegion(states.data?.items ?? [], state)
+  return {
+    place: { country: inCountry?.name ?? country, state: inState?.name ?? state },
+    onPlaceChange: useCallback(
+      (change: Partial<ClubPlace>) => setPlace(before => ({ ...before, ...change })),
+      [],
+    ),
+    countries,
+    inCountry,
+    states,
+    inState,
+  }
 }

@@ -14,7 +14,7 @@ import { onFirstClick } from '../../kit/second-click'
 import { TextField } from '../../kit/text-field'
 import type { ViewerArea } from '../../terrain/viewer-area'
 import { parentCourseCell } from '../card/course-section'
-import { TownPicker } from '../card/town-picker'
+import { type Town, TownPicker } from '../card/town-picker'
 import type { ClubPlace, HeldPlace } from '../card/use-place'
 import { guideAddress } from '../guide-address'
 import styles from './find-course-page.module.css'
@@ -24,7 +24,6 @@ const facilityRadius = 1_500
 const nameCell = { table: 'courses', rowId: 'new', field: 'name' }
 export const townCell = { table: 'clubs', rowId: newClubRowId, field: 'cityId' }
 
-type Town = { id: string; name: string }
 type Parent = { id: string; name: string; position?: LatLon }
 
 type Props = {
@@ -41,7 +40,6 @@ export function FindCoursePage({ isPractice, held, onNoMatch }: Props) {
     setDraft,
     drop,
   }))
-  const { place, onCountryChange, onStateChange } = held
   const name = String(editedCells.get(cardDraftKey(nameCell))?.value ?? '')
   const townDraft = editedCells.get(cardDraftKey(townCell))
   const town: Town | null =
@@ -80,14 +78,13 @@ export function FindCoursePage({ isPractice, held, onNoMatch }: Props) {
           onChange={value => setDraft({ ...nameCell, value }, '')}
         />
         <TownPicker
-          country={place.country}
-          state={place.state}
-          onCountryChange={onCountryChange}
-          onStateChange={onStateChange}
-          city={town?.name ?? null}
-          cityId={town?.id ?? null}
-          onCityIdChange={(id, label) => setDraft({ ...townCell, value: id, label }, null)}
-          onLeaveCity={() => drop(cardDraftKey(townCell))}
+          held={held}
+          town={town}
+          onChange={now =>
+            now
+              ? setDraft({ ...townCell, value: now.id, label: now.name }, null)
+              : drop(cardDraftKey(townCell))
+          }
           onAreaChange={setArea}
           tourMark="find-town"
         />
@@ -95,7 +92,7 @@ export function FindCoursePage({ isPractice, held, onNoMatch }: Props) {
       <Results
         name={trimmed}
         town={town}
-        place={place}
+        place={held.place}
         kind={kind}
         isPractice={isPractice}
         parent={parent}
