@@ -10,6 +10,7 @@ import type { PlantSite } from '../trees/planting/plant-state'
 import { PlantsContext } from '../trees/planting/plant-store'
 import { usePlantPick } from '../trees/planting/use-plant-pick'
 import { isReady, type ReadyCourse } from './course-map-editor'
+import { MapPanelContext, MapPanels } from './map-panels'
 import {
   mapStepDocument,
   type PlacedKind,
@@ -17,7 +18,6 @@ import {
   visibilityGroups,
 } from './map-step-document'
 import { copyBlockReason } from './map-step-edits'
-import { mapStepPanels } from './map-step-panels'
 import { MapLoading, StudioMap } from './studio-map'
 import { type DrawTool, useDrawKinds } from './use-draw-kinds'
 import { useMapPictures } from './use-map-pictures'
@@ -95,49 +95,51 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     [deselect],
   )
   const pictures = useMapPictures(course, editor)
-  const panels = useMemo(
-    () =>
-      mapStepPanels({
-        course,
-        selection,
-        tool: tool.tool,
-        hasPlantPick,
-        previewLook,
-        kinds,
-        hasTreeLayer,
-        refusal,
-      }),
-    [course, selection, tool, hasPlantPick, previewLook, kinds, hasTreeLayer, refusal],
+  const panel = useMemo(
+    () => ({
+      course,
+      selection,
+      tool: tool.tool,
+      hasPlantPick,
+      hasTreeLayer,
+      kinds,
+      refusal,
+      previewLook,
+    }),
+    [course, selection, tool, hasPlantPick, hasTreeLayer, kinds, refusal, previewLook],
   )
 
   return (
     <PlantsContext value={plants}>
-      <StudioMap
-        history={useMapStepHistory(course)}
-        doc={doc}
-        editorRef={editor}
-        overlays={pictures}
-        document={document}
-        stepGroups={stepGroups}
-        shapeList={shapeList}
-        {...drawing}
-        typeChoices={typeChoices}
-        copyBlockReason={copyBlockReason}
-        onFeaturesEdited={onFeaturesEdited}
-        onToolChange={onToolChange}
-        onSelectionChange={onSelectionChange}
-        onShownStepsChange={setShownGroups}
-        mapLayer={layer}
-        layerPick={hasTrees ? plantPick : undefined}
-        onRegionSelect={hasTrees ? selectIn : undefined}
-        sidebarList={hasTrees ? findTrees : undefined}
-        sidebarTop={panels}
-      />
+      <MapPanelContext value={panel}>
+        <StudioMap
+          history={useMapStepHistory(course)}
+          doc={doc}
+          editorRef={editor}
+          overlays={pictures}
+          document={document}
+          stepGroups={stepGroups}
+          shapeList={shapeList}
+          {...drawing}
+          typeChoices={typeChoices}
+          copyBlockReason={copyBlockReason}
+          onFeaturesEdited={onFeaturesEdited}
+          onToolChange={onToolChange}
+          onSelectionChange={onSelectionChange}
+          onShownStepsChange={setShownGroups}
+          mapLayer={layer}
+          layerPick={hasTrees ? plantPick : undefined}
+          onRegionSelect={hasTrees ? selectIn : undefined}
+          sidebarList={hasTrees ? findTrees : undefined}
+          sidebarTop={mapPanels}
+        />
+      </MapPanelContext>
     </PlantsContext>
   )
 }
 
 // The editor is drawn again for each new element.
 const findTrees = <FindTrees />
+const mapPanels = <MapPanels />
 
 const noAreas: PlantSite['areaShapes'] = []

@@ -3,6 +3,7 @@ import { speciesLabel } from '../../../../course/catalogs/trees/vegetation-catal
 import { treeAreaSpacing } from '../../../../course/sources/trees/planting-points'
 import type { TreeArea } from '../../../../server/types/map-layers'
 import { LookSlider } from '../../look/look-slider'
+import type { MapPanelProps } from '../../map/map-panel-props'
 import { AreaTreeStyle } from '../species/area-tree-style'
 import { speciesInside } from '../species/shown-species'
 import { areaSpacing, isTreeAreaShapeId, parseTreeAreaShapeId } from '../stored/drawn-tree-areas'
@@ -10,9 +11,9 @@ import styles from '../tree-panels.module.css'
 import { usePlants } from './plant-store'
 
 /** The settings of the tree area whose outlines are selected; nothing while there are several. */
-export function SelectedTreeArea({ selectedIds }: { selectedIds: readonly string[] }) {
+export function SelectedTreeArea({ selection }: MapPanelProps) {
   const { areas } = usePlants()
-  const own = selectedIds.filter(isTreeAreaShapeId)
+  const own = selection.ids.filter(isTreeAreaShapeId)
   const [areaId, ...others] = new Set(own.map(id => parseTreeAreaShapeId(id).areaId))
   const area = others.length === 0 && areas.find(({ id }) => id === areaId)
   return area ? <TreeAreaCard key={area.id} area={area} /> : null

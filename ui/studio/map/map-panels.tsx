@@ -1,5 +1,6 @@
 /** The panels beside the map of a step, from the top. */
-import type { ComponentType } from 'react'
+import { type ComponentType, createContext, use } from 'react'
+import { Notice } from '../../kit/notice'
 import { BuildingStylePanel } from '../look/building-style-panel'
 import { BunkerStylePanel } from '../look/bunker-style-panel'
 import { CourseGroundPanel } from '../look/course-ground-panel'
@@ -7,10 +8,12 @@ import { DesertStylePanel } from '../look/desert-style-panel'
 import { GroundLayersPanel, groundLayerPieces } from '../look/ground-layers-panel'
 import { WaterBodyPanel } from '../look/water-body-panel'
 import { CourseTreesPanel } from '../trees/planting/course-trees-panel'
+import { PlantingNotes } from '../trees/planting/planting-notes'
+import { SelectedTreeArea } from '../trees/planting/tree-area-card'
 import { UnreadPlants } from '../trees/stored/unread-plants'
 import type { MapPanelProps } from './map-panel-props'
 
-export type MapPanel = {
+type MapPanel = {
   id: string
   /** The step has to edit this kind of shapes. */
   kind?: string
@@ -20,8 +23,10 @@ export type MapPanel = {
 }
 
 /** Nothing is selected, and nothing is about to be drawn. */
-export const isIdle = ({ selection, tool }: MapPanelProps) =>
+const isIdle = ({ selection, tool }: MapPanelProps) =>
   selection.ids.length === 0 && tool === 'select'
+
+const hasKind = ({ kinds }: MapPanelProps, id: string) => kinds.some(kind => kind.id === id)
 
 const hasSelected = ({ course, selection }: MapPanelProps, surface: string) =>
   course.shapes?.features.some(one => one.surface === surface && selection.ids.includes(one.id)) ??
@@ -31,7 +36,18 @@ const hasDesertGround = ({ course }: MapPanelProps) =>
   course.look.ground === 'desert' ||
   (course.shapes?.features.some(({ surface }) => surface === 'desert') ?? false)
 
-export const mapPanels: readonly MapPanel[] = [
+const mapPanels: readonly MapPanel[] = [
+  {
+    id: 'refusal',
+    Panel: ({ refusal }) => refusal && <Notice tone="danger">{refusal}</Notice>,
+  },
+  { id: 'tree area', kind: 'trees', Panel: SelectedTreeArea },
+  {
+    id: 'planting',
+    // The step of the trees has these among its panels.
+    isShown: panel => panel.hasTreeLayer && !hasKind(panel, 'trees'),
+    Panel: PlantingNotes,
+  },
   { id: 'unread', kind: 'trees', Panel: UnreadPlants },
   {
     id: 'trees',
@@ -61,3 +77,13 @@ export const mapPanels: readonly MapPanel[] = [
   },
   { id: 'water', kind: 'water', Panel: WaterBodyPanel },
 ]
+
+export const MapPanelContext = createContext<MapPanelProps | null>(null)
+
+/** Takes its props from the context: the whole editor is drawn again when it is given another element. */
+export function MapPanels() {
+  const panel = use(MapPanelContext)!
+  return mapPanels
+    .filter(({ kind, isShown }) => (!kind || hasKind(panel, kind)) && (isShown?.(panel) ?? true))
+    .map(({ id, Panel }) => <Panel key={id} {...panel} />)
+}
