@@ -1,5 +1,4 @@
-import { speciesLabel, speciesOptions } from '../../../../course/catalogs/trees/vegetation-catalog'
-import { LookSelect } from '../../look/look-select'
+import { TreeSpeciesPick } from '../species/tree-species-pick'
 import { treeAreaNames, treeAreaShapeAt } from '../stored/drawn-tree-areas'
 import styles from '../tree-panels.module.css'
 import { isLaidWood, type PickedRock, type PickedTree } from './plant-edits'
@@ -96,31 +95,5 @@ function RockFields({ rocks, commands }: { rocks: readonly PickedRock[]; command
       />
       {isOne && <p className={styles.note}>{`${rocks[0]!.rock.heightM.toFixed(1)} m tall`}</p>}
     </div>
-  )
-}
-
-type SpeciesPickProps = {
-  species: string | null
-  /** What the course would pick. */
-  assigned: string | null
-  own: boolean
-  onPick(species: string | null): void
-}
-
-const coursePick = ''
-const typeOptions = speciesOptions.map(({ id }) => ({ value: id, label: speciesLabel(id) }))
-
-export function TreeSpeciesPick({ species, assigned, own, onPick }: SpeciesPickProps) {
-  const first = `The course's pick${assigned ? `: ${speciesLabel(assigned)}` : ''}`
-  return (
-    <LookSelect
-      label="Type"
-      name="Tree species"
-      title="Change this tree to any tree the game has (everything planted is a tree, cacti and scrub among them); the first choice gives it back the one the course's trees pick"
-      searchable
-      value={own ? (species ?? 'mixed') : coursePick}
-      options={[{ value: coursePick, label: first }, ...typeOptions]}
-      onPick={id => onPick(id || null)}
-    />
   )
 }
