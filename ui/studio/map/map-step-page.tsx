@@ -43,7 +43,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const { areaShapes: areas, store } = plants
   const { editAreas, selectIn, deselect } = store
   const plantPick = usePlantPick(plants)
-  const hasPlantPick = plantPick !== null
   const hasTreeLayer = layer !== undefined
 
   const groups = useMemo(() => buildStepGroups(steps, shapes), [steps, shapes])
@@ -95,19 +94,16 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     [deselect],
   )
   const pictures = useMapPictures(course, editor)
-  const panel = useMemo(
-    () => ({
-      course,
-      selection,
-      tool: tool.tool,
-      hasPlantPick,
-      hasTreeLayer,
-      kinds,
-      refusal,
-      previewLook,
-    }),
-    [course, selection, tool, hasPlantPick, hasTreeLayer, kinds, refusal, previewLook],
-  )
+  const panel = {
+    course,
+    selection,
+    tool: tool.tool,
+    hasPlantPick: plantPick !== null,
+    hasTreeLayer,
+    kinds,
+    refusal,
+    previewLook,
+  }
 
   return (
     <PlantsContext value={plants}>
