@@ -30,6 +30,7 @@ import {
   withSurveyOffset,
   withTeeRemoved,
 } from '../../course/draft/content/draft-content'
+import { resolutionKey } from '../../course/draft/content/draft-lines'
 import type { LookEdit } from '../../course/draft/content/draft-lists'
 import { textOf } from '../../course/draft/exchange/merge-drafts'
 import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/undo/edit-notes'
@@ -231,16 +232,20 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
   }
 }
 
+/** Of a shape's many edits one is sent, which the draft's own lines don't have. */
+const markOf = ({ change, origin }: DraftLine) =>
+  origin.part === 'map' ? resolutionKey(change) : textOf(change)
+
 /** What the player has undone or corrected since is settled. */
 function linesOf<Said extends object>(
   objections: readonly Objection<Said>[],
   lines: readonly DraftLine[],
 ): (Said & { line: DraftLine })[] {
   if (objections.length === 0) return []
-  const now = new Set(lines.map(({ change }) => textOf(change)))
+  const now = new Set(lines.map(markOf))
   return objections.flatMap(objection =>
     objection.lines
-      .filter(({ change }) => now.has(textOf(change)))
+      .filter(line => now.has(markOf(line)))
       .map(line => ({ ...objection.said, line })),
   )
 }

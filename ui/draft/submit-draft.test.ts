@@ -143,6 +143,23 @@ test('what the player undoes or corrects is objected to no more', async () => {
   expect(read().refused).toEqual([])
 })
 
+test('a new setting that was changed since is asked about as one', async () => {
+  const { read, answers } = await openDraft()
+  const setting = (value: string) => ({ key: 'bunkers.style', value })
+  const unit = {
+    unitId: 'set',
+    slot: 'groundSettings',
+    pointLists: [],
+  } satisfies Partial<SourceEdit>
+  read().setMapContext({ sources })
+  read().setMap(map => pushMapBatch(map, [{ op: 'add', ...unit, value: setting('revetted') }]))
+  const changed = { op: 'unit', unitId: 'set', value: setting('flashed') } as const
+  read().setMap(map => pushMapBatch(map, [changed]))
+  answers.push(conflict({ index: 0, current: 'links' }))
+  await expect(read().submit('')).rejects.toThrow()
+  expect(read().conflicts).toHaveLength(1)
+})
+
 test('a shore that was changed twice goes in as it is now, and theirs takes the place of both', async () => {
   const { read, posted, answers } = await openDraft()
   const shore = { op: 'water', waterId: 'pond', field: 'edgeType' } as const
