@@ -5,7 +5,7 @@ export const revealSidebarsEvent = 'studio-sidebars:reveal'
 export const restoreSidebarsEvent = 'studio-sidebars:restore'
 
 /** In a window that is narrower, a map gets half of it only where the sidebars that can wait are folded. */
-export const mapsNeedRoomBelow = 1400
+export const mapsNeedRoomBelow = 1600
 
 const storageKey = (id: string) => `sidebar-collapsed:${id}`
 

@@ -1,11 +1,10 @@
 /** Turning a design of the editor project into a course of the studio. */
 import type { JoinPreview } from '../../../server/types/directory-ue5'
-import { latLon } from '../courses/directory'
 import { holeLayoutOf } from '../courses/hole-layout'
 import type { Call, RouteGroup } from '../routing'
 import type { State } from '../state'
 import { fileIntoDraft } from '../submits/submits'
-import { type Course, findCourse } from '../world/course/course'
+import { type Course, findCourse, latLon } from '../world/course/course'
 import { joinedShapes, treesAround, worldAround } from './joining'
 
 /** Tesk Links, where the design lies that is listed as a course of its own. */

@@ -8,7 +8,10 @@ import type { Point, Ring } from '../../../course/geometry/point'
 import { Reply } from '../refusal'
 import type { RouteGroup } from '../routing'
 import type { Course } from '../world/course/course'
+import type { Town } from '../world/course/regions'
+import { type DrawnCourse, drawSmallCourse } from '../world/course/small-course'
 import { encodePng } from './encode-png'
+import { townsWithoutCourse } from './places'
 
 type Colour = [red: number, green: number, blue: number]
 
@@ -72,15 +75,17 @@ const strokeOf = (rings: Ring[], colour: Colour, grain: number, width?: number):
   box: ringBounds(rings.flat()),
 })
 
+type Seen = Pick<DrawnCourse, 'golf' | 'rows'> & Pick<Partial<Course>, 'projectId'>
+
 /** On the rough stand trees, lakes and the clubhouse; what is played from lies on top. */
-function* strokesOf(course: Course): Generator<Stroke> {
+function* strokesOf(course: Seen): Generator<Stroke> {
   yield* mapStrokes(course, table => table === 'landcover')
   yield* golfStrokes(course, kind => roughs.includes(kind))
   yield* mapStrokes(course, table => table !== 'landcover')
   yield* golfStrokes(course, kind => !roughs.includes(kind))
 }
 
-function* mapStrokes({ rows }: Course, isWanted: (table: string) => boolean): Generator<Stroke> {
+function* mapStrokes({ rows }: Seen, isWanted: (table: string) => boolean): Generator<Stroke> {
   for (const [table, tag, colour, grain, width] of mapLooks) {
     if (!isWanted(table)) continue
     for (const element of rows.map?.[table]?.elements ?? []) {
@@ -95,7 +100,7 @@ function* mapStrokes({ rows }: Course, isWanted: (table: string) => boolean): Ge
   }
 }
 
-function* golfStrokes({ golf }: Course, isWanted: (kind: string) => boolean): Generator<Stroke> {
+function* golfStrokes({ golf }: Seen, isWanted: (kind: string) => boolean): Generator<Stroke> {
   for (const [kind, [colour, grain]] of golfColours) {
     if (!isWanted(kind)) continue
     for (const shape of golf) {
@@ -121,12 +126,29 @@ function lookOf(table: string, { tags = {} }: OsmElement): string {
   return mapLooks.find(([name, tag]) => name === table && (tag === '' || words.has(tag)))?.[1] ?? ''
 }
 
-const strokesByCourse = new WeakMap<Course, Stroke[]>()
+const strokesByCourse = new WeakMap<Seen, Stroke[]>()
 const painted = new Map<string, Uint8Array>()
 
-export function aerialPicture(courses: readonly Course[], z: number, x: number, y: number) {
+const drawnInTown = new WeakMap<Town, Seen>()
+
+/** What stands in a town before somebody adds its course, who needs to see where to put it. */
+function unlistedCourse(town: Town): Seen {
+  const known = drawnInTown.get(town)
+  if (known) return known
+  const drawn = drawSmallCourse([town.lon, town.lat], [4, 5, 3, 4, 4, 3, 5, 4, 4], () => '')
+  drawnInTown.set(town, drawn)
+  return drawn
+}
+
+export function aerialPicture(
+  courses: readonly Course[],
+  z: number,
+  x: number,
+  y: number,
+  unlisted: readonly Seen[] = [],
+) {
   // Courses that players add are seen from above, too.
-  const name = `${courses.length}/${z}/${x}/${y}`
+  const name = `${courses.length}/${unlisted.length}/${z}/${x}/${y}`
   const known = painted.get(name)
   if (known) return known
   const pixels = new Uint8Array(side * side * 3)
@@ -134,7 +156,7 @@ export function aerialPicture(courses: readonly Course[], z: number, x: number, 
   for (let index = 0; index < pixels.length; index++) pixels[index] = ground[index % 3]!
   const scale = side * 2 ** z
   const [left, top] = [x * side, y * side]
-  for (const course of courses) {
+  for (const course of [...courses, ...unlisted]) {
     // Designs stand nowhere on earth.
     if (course.projectId) continue
     let strokes = strokesByCourse.get(course)
@@ -231,7 +253,9 @@ export const worldImageryRoutes: RouteGroup = {
   everyone: {
     'GET /ArcGIS/rest/services/World_Imagery/MapServer/tile/:z/:y/:x': ({ state, params }) => {
       const { z, y, x } = params
-      return new Reply(200, aerialPicture(state.courses, Number(z), Number(x), Number(y)), png)
+      const unlisted = townsWithoutCourse(state).map(unlistedCourse)
+      const picture = aerialPicture(state.courses, Number(z), Number(x), Number(y), unlisted)
+      return new Reply(200, picture, png)
     },
     'GET /ArcGIS/rest/services/Reference/:layer/MapServer/tile/:z/:y/:x': () =>
       new Reply(200, noWords, png),

@@ -8,10 +8,11 @@ import {
   cardField,
   courseFields,
   findCourse,
+  latLon,
   yardageRowId,
   yardsOf,
 } from '../world/course/course'
-import { latLon, parOf } from './directory'
+import { parOf } from './directory'
 import { osmWayOf } from './hole-layout'
 import { kmBetween, placeOfClub } from './places'
 import { clubField } from './shared-club'

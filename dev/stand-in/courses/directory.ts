@@ -19,6 +19,7 @@ import {
   courseFields,
   findCourse,
   holesPlayed,
+  latLon,
   parOfHole,
   yardsOf,
 } from '../world/course/course'
@@ -33,12 +34,6 @@ const titleOf = (front: Course, back: Course | null) =>
   back ? `${nameOf(front)} and ${nameOf(back)}` : nameOf(front)
 export const parOf = (course: Course) =>
   course.holes.reduce((sum, hole) => sum + parOfHole(course, hole), 0)
-export const latLon = ({
-  frame: {
-    center: [lon, lat],
-  },
-}: Pick<Course, 'frame'>) => ({ lat, lon })
-
 const playability = (course: Course) => {
   const { holes, tees, unbuildable } = course
   const isBuilt = course.stage !== 'waiting'

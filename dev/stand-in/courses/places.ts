@@ -4,7 +4,7 @@ import type { FoundCity, FoundPlace, Region } from '../../../server/types/direct
 import { Refusal } from '../refusal'
 import type { RouteGroup } from '../routing'
 import type { State } from '../state'
-import type { Club } from '../world/course/course'
+import { type Club, latLon } from '../world/course/course'
 import { countries, states, type Town } from '../world/course/regions'
 
 const matching = (towns: Town[], text: string | null) =>
@@ -36,6 +36,9 @@ export function kmBetween(a: LatLon, b: LatLon): number {
   const east = (a.lon - b.lon) * Math.cos((a.lat * Math.PI) / 180)
   return Math.hypot(a.lat - b.lat, east) * 111.32
 }
+
+export const townsWithoutCourse = ({ courses, towns }: State) =>
+  towns.filter(town => !courses.some(course => kmBetween(town, latLon(course)) < 2))
 
 const streets = ['Fairway Road', 'Mill Lane', 'Harbour Street', 'Club Drive', 'Church Hill']
 

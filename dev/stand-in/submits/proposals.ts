@@ -2,11 +2,11 @@
 import { randomUUID } from 'node:crypto'
 import type { AddTee, NewHole } from '../../../course/draft/changes/draft-change'
 import type { Point } from '../../../course/geometry/point'
-import { latLon, nameOf } from '../courses/directory'
-import { kmBetween } from '../courses/places'
+import { nameOf } from '../courses/directory'
+import { kmBetween, townsWithoutCourse } from '../courses/places'
 import { Refusal } from '../refusal'
 import type { RouteGroup, SignedInCall } from '../routing'
-import { type Course, makeCourse, newClub, seedVersion } from '../world/course/course'
+import { type Course, latLon, makeCourse, newClub, seedVersion } from '../world/course/course'
 import { drawSmallCourse, frameAt, uuids } from '../world/course/small-course'
 import { movedTo } from './apply-changes'
 import { addTee, setHoleFields } from './changed-card'
@@ -41,7 +41,12 @@ function addCourse({ state, account, body }: SignedInCall): Course {
   }
   // Tees that the card doesn't have would puzzle its maker.
   const teeNames = tees.length > 0 ? tees.map(tee => tee.name) : undefined
-  const drawn = drawSmallCourse(center, pars, nextId, placed, teeNames)
+  // It lies where the town's pictures have shown it.
+  const seen = townsWithoutCourse(state).find(
+    town => kmBetween(town, { lat: center[1], lon: center[0] }) < 0.5,
+  )
+  const ground: Point = seen ? [seen.lon, seen.lat] : center
+  const drawn = drawSmallCourse(ground, pars, nextId, placed, teeNames)
   const added = makeCourse(family, club, name, [], {
     ...drawn,
     stage: 'waiting',

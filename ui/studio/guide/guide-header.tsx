@@ -66,7 +66,7 @@ export function GuideHeader({
       }
       actions={
         <>
-          {!mapIsShown && (
+          {!mapIsShown && stepId !== 'layout' && (
             <>
               <Button size="sm" title={undoTip} disabled={!canUndo} onClick={undo}>
                 Undo

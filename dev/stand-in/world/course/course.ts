@@ -186,6 +186,12 @@ export function makeCourse(
   } as Course
 }
 
+export const latLon = ({
+  frame: {
+    center: [lon, lat],
+  },
+}: Pick<Course, 'frame'>) => ({ lat, lon })
+
 type Courses = { courses: readonly Course[]; labelCourses: readonly { course: Course }[] }
 
 export function findCourse(state: Courses, id: string | null | undefined): Course {
