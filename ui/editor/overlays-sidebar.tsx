@@ -1,6 +1,6 @@
 import type { ImageryOverlay } from '../map/canvas-assets'
 import { OverlayLayersPanel } from '../map/overlay-layers-panel'
-import { mapsNeedRoomBelow } from '../map/sidebar-fold'
+import { pictureListFoldsBelow } from '../map/sidebar-fold'
 import { StudioSidebar } from '../map/studio-sidebar'
 import { overlayLabels } from './canvas/surface-colours'
 import { useEditorScreen } from './editor-screen'
@@ -17,7 +17,7 @@ export function OverlaysSidebar() {
     <StudioSidebar
       id="map-overlays"
       label="Overlays"
-      foldsBelow={mapsNeedRoomBelow}
+      foldsBelow={pictureListFoldsBelow}
       side="right"
       className={styles.sidebar}
       hidden={imageryOnly}

@@ -4,8 +4,9 @@ import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 export const revealSidebarsEvent = 'studio-sidebars:reveal'
 export const restoreSidebarsEvent = 'studio-sidebars:restore'
 
-/** In a window that is narrower, a map gets half of it only where the sidebars that can wait are folded. */
-export const mapsNeedRoomBelow = 1600
+/** In narrower windows, a map gets half the room only where these sidebars are folded. */
+export const pictureListFoldsBelow = 1600
+export const stepsFoldBelow = 1400
 
 const storageKey = (id: string) => `sidebar-collapsed:${id}`
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { type GuideStep, userBuiltSteps } from '../../../course/draft/steps/studio-steps'
-import { mapsNeedRoomBelow } from '../../map/sidebar-fold'
+import { stepsFoldBelow } from '../../map/sidebar-fold'
 import { StudioSidebar } from '../../map/studio-sidebar'
 import styles from './step-frame.module.css'
 import type { StatusLine } from './step-status'
@@ -40,7 +40,7 @@ export function StepRail({ steps, current, besideMap, go }: Props) {
   return (
     <StudioSidebar
       id="studio-steps"
-      foldsBelow={besideMap ? mapsNeedRoomBelow : 1200}
+      foldsBelow={besideMap ? stepsFoldBelow : 1200}
       side="left"
       label="Steps"
       as="nav"

@@ -11,7 +11,7 @@ import { ReadState } from '../../frame/read-state'
 import { useCanvasHillshade } from '../../map/hillshade'
 import type { MapViewController } from '../../map/map-view-keeper'
 import { OverlayLayersControl } from '../../map/overlay-layers-control'
-import { mapsNeedRoomBelow } from '../../map/sidebar-fold'
+import { pictureListFoldsBelow } from '../../map/sidebar-fold'
 import { StudioSidebar } from '../../map/studio-sidebar'
 import type { StepBodyProps } from '../step-body-props'
 import { HoleLayoutMap } from './hole-layout-map'
@@ -102,7 +102,7 @@ function HoleLayoutView(props: ViewProps) {
         id="studio-layout-overlays"
         side="right"
         label="Overlays"
-        foldsBelow={mapsNeedRoomBelow}
+        foldsBelow={pictureListFoldsBelow}
         className={styles.overlays}
       >
         <Overlays
