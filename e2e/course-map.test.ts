@@ -132,7 +132,9 @@ test('the next step shows the same place, and asks before a half-drawn shape is 
 
   await page.keyboard.press('p')
   await page.mouse.click(x, y)
-  const trees = page.getByRole('navigation', { name: 'Steps' }).getByText('Trees & rocks')
+  const trees = page
+    .getByRole('navigation', { name: 'Steps' })
+    .getByRole('button', { name: 'Trees & rocks' })
   await trees.click()
   await page.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('button', { name: 'Close Shape' }).waitFor()

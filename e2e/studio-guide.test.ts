@@ -73,13 +73,13 @@ test('what is typed and drawn outlasts a reload, and goes into the course', asyn
   // As the tour does it.
   await page.evaluate(() => dispatchEvent(new Event('studio-tour:select-shape')))
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
-  await page.getByText('Golf2 greens').waitFor()
+  await page.getByRole('button', { name: /Golf:? 2 greens/ }).waitFor()
   await page.getByText('Your draft: 2 changes, kept until you submit them').waitFor()
   await page.evaluate(() => dispatchEvent(new Event('studio-tour:select-shape')))
   // No Enter: the page goes while it is being typed.
   await page.getByLabel("The shape's name").fill('Home green')
   await page.reload()
-  await page.getByText('Golf2 greens').waitFor()
+  await page.getByRole('button', { name: /Golf:? 2 greens/ }).waitFor()
   await step('Scorecard')
   expect(await par.inputValue()).toBe('5')
 
@@ -89,7 +89,7 @@ test('what is typed and drawn outlasts a reload, and goes into the course', asyn
   await page.getByText('Submitted: version').waitFor()
   await page.reload()
   await page.getByText('No changes yet').waitFor()
-  await page.getByText('Golf2 greens').waitFor()
+  await page.getByRole('button', { name: /Golf:? 2 greens/ }).waitFor()
   expect(await par.inputValue()).toBe('5')
 })
 

@@ -5,8 +5,8 @@ export const revealSidebarsEvent = 'studio-sidebars:reveal'
 export const restoreSidebarsEvent = 'studio-sidebars:restore'
 
 /** In narrower windows, a map gets half the room only where these sidebars are folded. */
-export const pictureListFoldsBelow = 1600
-export const stepsFoldBelow = 1400
+export const stepsFoldBelow = 1600
+export const pictureListFoldsBelow = 1400
 
 const storageKey = (id: string) => `sidebar-collapsed:${id}`
 
