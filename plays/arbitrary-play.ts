@@ -1,13 +1,17 @@
 /** Plays are texts, which `npm run plays` takes. */
 import fc from 'fast-check'
 import { draftGestures } from './gestures/draft'
-import { gestures } from './play'
+import { families } from './play'
 
 const ofDraft = Object.keys(draftGestures)
-const names = Object.keys(gestures).filter(name => !ofDraft.includes(name))
-/** Edits of a few kinds meet more often. */
-const fewOf = (names: readonly string[]) =>
+const someOf = (names: readonly string[]) =>
   fc.uniqueArray(fc.constantFrom(...names), { minLength: 1, maxLength: 3 })
+/** Half of the plays are about things of one kind. */
+function fewOf(isWanted: (name: string) => boolean = () => true) {
+  const kinds = families.map(kind => Object.keys(kind).filter(isWanted))
+  const ofOneKind = kinds.filter(names => names.length > 0).map(someOf)
+  return fc.oneof(someOf(kinds.flat()), fc.oneof(...ofOneKind))
+}
 /** Two in five are of the draft, each as often as another. */
 const places = fc.nat(9 + ofDraft.length)
 const listOf = <Step>(step: fc.Arbitrary<Step>) =>
@@ -18,7 +22,7 @@ const wordsOf = (few: readonly string[], index: number, place: number, number: n
   `${index % 4 === 3 ? 'submit' : (ofDraft[place - 10] ?? few[place % few.length])} ${number}`
 
 export const playOfOne = fc
-  .tuple(fc.nat(7), fewOf(names), listOf(fc.tuple(places, fc.nat())))
+  .tuple(fc.nat(7), fewOf(), listOf(fc.tuple(places, fc.nat())))
   .map(([place, few, steps]) => {
     const words = steps.map((step, index) => wordsOf(few, index, ...step)).join(', ')
     return place === 7 ? `at the range: ${words}` : words
@@ -37,7 +41,10 @@ const movesAll = new Set([
 ])
 /** They like to touch the same things. */
 export const playOfTwo = fc
-  .tuple(fewOf(names.filter(name => !movesAll.has(name))), stepsOfTwo)
+  .tuple(
+    fewOf(name => !movesAll.has(name)),
+    stepsOfTwo,
+  )
   .map(([few, steps]) =>
     steps
       .map(([isB, ...step], index) => `${isB ? 'B ' : ''}${wordsOf(few, index, ...step)}`)

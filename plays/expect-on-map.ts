@@ -31,9 +31,10 @@ const isAlike = (a: LayoutFeature, b: LayoutFeature) =>
   (a.surface === b.surface || !isArea(a)) &&
   (sameFeatureGeometry(a, b) || (isOn(pathOf(a), pathOf(b)) && isOn(pathOf(b), pathOf(a))))
 
-/** The course finds by itself how wide a new path is, and which house is the clubhouse. */
+/** The course finds by itself how wide a new path is, and which house is the clubhouse; modes and materials show. */
 const isFound = (fact: string, { houseType }: LayoutFeature) =>
-  fact === 'strokeWidth' || (fact === 'houseType' && houseType === 'clubhouse')
+  ['strokeWidth', 'boundary.mode', 'paths.surface'].includes(fact) ||
+  (fact === 'houseType' && houseType === 'clubhouse')
 
 const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!
 

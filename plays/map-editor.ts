@@ -32,6 +32,8 @@ export function createMapEditor(studio: Studio) {
   let editor: { stepId: string; state: SplineEditorState } | null = null
   /** Edited last. */
   let units: ReadonlySet<string> = new Set()
+  /** Meant last, maybe in a panel. */
+  let meant = ''
 
   function shapes() {
     const { shapes, sources } = studio.map()
@@ -54,8 +56,9 @@ export function createMapEditor(studio: Studio) {
     latest: () => {
       const { shapes: layout } = shapes()
       const selected = editor ? selectedIds(editor.state.selection) : []
-      return new Set([...shapesOfUnits(layout, units), ...selected])
+      return new Set([...shapesOfUnits(layout, units), ...selected, meant])
     },
+    select: (id: string) => void (meant = id),
     /**
      * Does something in the editor, and files what it means. A quick player acts before the map was built with
      * the edit before: the editor still knows the shape by its old name.

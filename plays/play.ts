@@ -23,25 +23,30 @@ import { largeCourse, playedCourse, range } from './played-course'
 import { type Player, playerAt } from './player'
 import { startServer } from './server'
 
-export const gestures: Readonly<Record<string, Gesture>> = {
-  ...shapeGestures,
-  ...outlineGestures,
-  ...houseGestures,
-  ...groundGestures,
-  ...alignmentGestures,
-  ...cardGestures,
-  ...listingGestures,
-  ...holeGestures,
-  ...plantGestures,
-  ...lookGestures,
-  ...gameGestures,
-  ...gameThingGestures,
-  ...historyGestures,
-  ...draftGestures,
-}
+/** Edits of one kind meet more often. */
+export const families: readonly Readonly<Record<string, Gesture>>[] = [
+  shapeGestures,
+  outlineGestures,
+  houseGestures,
+  { ...groundGestures, copy: shapeGestures.copy!, split: shapeGestures.split! },
+  alignmentGestures,
+  cardGestures,
+  listingGestures,
+  holeGestures,
+  plantGestures,
+  lookGestures,
+  gameGestures,
+  gameThingGestures,
+  historyGestures,
+]
+export const gestures: Readonly<Record<string, Gesture>> = Object.assign(
+  {},
+  ...families,
+  draftGestures,
+)
 
 /** The gesture does what it says and nothing else, and so does undo. */
-export async function doAndLook(player: Player, name: string, pick: PickOne) {
+async function doAndLook(player: Player, name: string, pick: PickOne) {
   const before = player.shown()
   const outcome = await player.edit(() => gestures[name]!(player, pick))
   expectOutcome(name, outcome ? [outcome].flat() : undefined, before, player.shown())

@@ -177,11 +177,10 @@ export async function playerAt(
     listed,
     takeOut,
     async edit<Done>(gesture: () => Done) {
-      const last = studio.store.state()
+      const [last, edits] = [studio.store.state(), studio.edits()]
       const outcome = await gesture()
       expectWayBack(last)
-      // After a submit, most edits wait until the course is read. The page says so.
-      const waits = last.unread.length > 0 && studio.store.state().content === last.content
+      const waits = last.unread.length > 0 && studio.edits() === edits
       return waits ? [] : outcome
     },
     get studio() {

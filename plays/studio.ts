@@ -33,8 +33,15 @@ export type Studio = Awaited<ReturnType<typeof openStudio>>
 export function openDraft(line: Line, courseId: string, readAgain = async () => {}) {
   const reads = { readAgain, readUpTo: async () => false }
   const store = createDraftStore(courseId, line, forgetfulJournal, reads)
+  let edits = 0
+  const edit: typeof store.edit = change => {
+    edits++
+    return store.edit(change)
+  }
   const submits = draftSubmits(store, line, new QueryClient())
-  return { store, operations: courseDraftOperations(store, submits) }
+  const operations = courseDraftOperations({ ...store, edit }, submits)
+  /** How many the draft was asked to take. Some wait after a submit, and the page says so. */
+  return { store, operations, edits: () => edits }
 }
 
 export async function openStudio(line: Line, courseId: string) {
@@ -60,7 +67,7 @@ export async function openStudio(line: Line, courseId: string) {
     for (const resolve of told) resolve()
   }
 
-  const { store, operations } = openDraft(line, courseId, readAgain)
+  const { store, operations, edits } = openDraft(line, courseId, readAgain)
   const readDraft = remembered((_: DraftState) => readCourseDraft(store, operations))
   const draft = () => readDraft(store.state())
 
@@ -116,6 +123,7 @@ export async function openStudio(line: Line, courseId: string) {
     courseId,
     store,
     draft,
+    edits,
     course: () => course,
     base: () => baseOf(),
     look: lookWith,

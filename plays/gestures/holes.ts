@@ -16,6 +16,14 @@ export const elementsOf = ({ studio }: Player) =>
     elements.map(element => ({ ...element, holeNumber })),
   )
 
+/** Mostly one that the draft has edited: faults are where edits meet. */
+function pickMarker(player: Player, pick: PickOne, kind?: Marker['kind']) {
+  const all = elementsOf(player).filter(one => !kind || one.kind === kind)
+  const edits = player.studio.draft().slot('layout')
+  const edited = all.filter(({ key }) => edits.some(edit => 'key' in edit && edit.key === key))
+  return pick(edited.length > 0 ? pick([edited, all]) : all)
+}
+
 const beside = ({ lon, lat }: { lon: number; lat: number }, pick: PickOne) => ({
   lon: lon + 1e-4 * pick([1, 3, -2, 7]),
   lat: lat + 1e-4 * pick([0, -1, 4]),
@@ -71,7 +79,7 @@ export const holeGestures: Record<string, Gesture> = {
   'place an aim point': place('aimPoint'),
   'place a drop zone': place('dropZone'),
   'move a marker': onceRead((player, pick) => {
-    const one = pick(elementsOf(player))
+    const one = pickMarker(player, pick)
     if (!one) return
     const to = beside(one, pick)
     layoutEditorOf(player.studio).move(one.key, to)
@@ -79,7 +87,7 @@ export const holeGestures: Record<string, Gesture> = {
   }),
   'remove a marker': onceRead((player, pick) => {
     const all = elementsOf(player)
-    const one = pick(all)
+    const one = pickMarker(player, pick)
     if (!one) return
     const playedFrom = all.filter(({ kind, target }) => kind === 'teeBox' && target === one.key)
     layoutEditorOf(player.studio).remove(
@@ -90,7 +98,7 @@ export const holeGestures: Record<string, Gesture> = {
   }),
   'change a pin': onceRead((player, pick) => {
     const all = elementsOf(player)
-    const pin = pick(all.filter(({ kind }) => kind === 'pin'))
+    const pin = pickMarker(player, pick, 'pin')
     if (!pin || player.studio.course().layout.isPracticeFacility) return
     const position = pick(pinPositionOptions.filter(({ value }) => value !== pin.pinPosition))!
     // Of two with one day, the page warns that only one may be kept.

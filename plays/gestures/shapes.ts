@@ -57,7 +57,9 @@ export function pickShape(
   const some = from.length > 0 ? from : free
   const surface = pick([...new Set(some.map(shape => shape.surface))])
   const shape = pick(some.filter(one => one.surface === surface))
-  return shape && { shape, stepId: steps.get(shape.id)! }
+  if (!shape) return
+  player.editor.select(shape.id)
+  return { shape, stepId: steps.get(shape.id)! }
 }
 
 type Act = (
