@@ -17,9 +17,9 @@ const places = fc.nat(9 + ofDraft.length)
 const listOf = <Step>(step: fc.Arbitrary<Step>) =>
   fc.noBias(fc.array(step, { minLength: 1, maxLength: 12, size: 'max' }))
 
-/** Most faults are where somebody edits on after a submit: every fourth step is one. */
+/** Most faults are where somebody edits on after a submit: every third step is one. */
 const wordsOf = (few: readonly string[], index: number, place: number, number: number) =>
-  `${index % 4 === 3 ? 'submit' : (ofDraft[place - 10] ?? few[place % few.length])} ${number}`
+  `${index % 3 === 2 ? 'submit' : (ofDraft[place - 10] ?? few[place % few.length])} ${number}`
 
 export const playOfOne = fc
   .tuple(fc.nat(7), fewOf(), listOf(fc.tuple(places, fc.nat())))
@@ -29,7 +29,7 @@ export const playOfOne = fc
   })
 
 const stepsOfTwo = listOf(fc.tuple(fc.boolean(), places, fc.nat(40)))
-/** Where holes get new numbers meanwhile, all shapes another place, or a listing is gone, nobody can tell what is meant. */
+/** After these, nobody could tell which hole, shape or listing the other player means. */
 const movesAll = new Set([
   'order the holes',
   'line up the map',

@@ -81,7 +81,9 @@ export function expectOnMap(
     const found = there.get(outline) ?? []
     if (isCutAnew(shape)) return
     const same = found.find(one => isAlike(one, shape))
-    const what = touched.includes(shape) ? 'What was edited' : 'What nobody touched'
+    const isTouched = touched.includes(shape)
+    const what = isTouched ? 'What was edited' : 'What nobody touched'
+    if (same && !isTouched) return
     if (same) {
       const was = shapes.get(shape.id)
       const settings = Object.fromEntries(settingsBefore(shape))

@@ -10,7 +10,6 @@ const lengths = 'derived lengths'
 const species = 'tree: look'
 const bunkers = 'sand polygon: look'
 const house = 'houses .*: house(Type|Mesh|Scheme)'
-const areas = 'tree( area)?: '
 
 /**
  * By gesture, how the differences begin that follow from its outcome. Without an entry, nothing follows, or the map is
@@ -55,14 +54,7 @@ const follows: Readonly<Record<string, string>> = {
   'order the holes': `${marker}|${lengths}`,
 
   'copy plants': '(tree|rock): new',
-  'fill an area': areas,
-  'fill an area in the game': areas,
-  'split an area': areas,
-  'merge areas': areas,
-  'reshape an area': areas,
-  'copy an area': areas,
-  'change an area': 'tree: ',
-  'delete an area': 'tree: gone',
+  'fill an area in the game': 'tree area: ',
 
   'change the look': species,
   'change the look in the game': species,
@@ -106,7 +98,7 @@ export function expectOutcome(
   before: Shown,
   after: Shown,
 ) {
-  const views = [withOutcome(outcome ?? [], before, after), after] as const
+  const views = [withOutcome(outcome ?? [], before, after), after, before] as const
   // An area plants and fells its own trees.
   const [wanted, found] = gesture.includes(' area') ? ownThings(views) : views
   const may = new RegExp(`^(${follows[gesture] ?? (outcome ? 'nothing' : reshaped)})`)

@@ -113,7 +113,8 @@ export async function play(
       player.studio.store.nextPress()
       const pick = pickBy(number)
       await (Object.hasOwn(draftGestures, name) ? act(player, pick) : doAndLook(player, name, pick))
-      isEditedOn ||= player.editsOn()
+      isEditedOn ||=
+        players.some(({ hasSubmitted }) => hasSubmitted()) && player.listed().length > 0
       tell?.(
         step,
         player.listed().map(({ text }) => text),

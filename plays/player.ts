@@ -169,8 +169,7 @@ export async function playerAt(
 
   return {
     isB: account === 'player2',
-    /** Something is in the draft after a submit. */
-    editsOn: () => versions.length > 0 && studio.draft().lines.length > 0,
+    hasSubmitted: () => versions.length > 0,
     treesAtFirst,
     shown: () => shownIn(studio),
     /** The draft's list. */

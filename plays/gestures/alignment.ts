@@ -28,8 +28,9 @@ export const alignmentGestures: Record<string, Gesture> = {
     return { key: 'the pictures', facts: { [overlay]: offset } }
   },
   'line up the canopy': ({ studio }, pick) => {
-    const { laid = { x: 0, y: 0 }, player } = studio.course().canopy
+    const { laid, player } = studio.course().canopy
     const offset = pick(offsets)
+    if (!laid) return
     studio.draft().setCanopyOffset(canopyChange(offset, player, laid))
     return { key: 'the pictures', facts: { canopy: offset } }
   },

@@ -14,7 +14,7 @@ export const draftGestures: Record<string, Gesture> = {
     if (parts) studio.draft().redo(parts)
     editor.renew()
   },
-  submit: ({ submit }, pick) => submit(pick([true, false]), pick(['mine', 'theirs'])),
+  submit: ({ submit }, pick) => submit(pick([true, true, false]), pick(['mine', 'theirs'])),
   read: ({ readOn }) => readOn(),
   'take out': ({ takeOut, listed }, pick) => {
     const isAnyNew = listed().some(({ text }) => text === 'Added')
