@@ -1,7 +1,7 @@
 /** A stand-in server for one test file, with a player who is signed in there. */
 import { afterAll } from 'vitest'
 import type { DraftChange } from '../../course/draft/changes/draft-change'
-import { withRows } from '../../course/draft/exchange/changeset'
+import { withRows } from '../../course/draft/submit/changeset'
 import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import { startStandIn } from './start'
 

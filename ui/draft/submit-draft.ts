@@ -10,16 +10,16 @@ import type { CanvasChange, DraftChange } from '../../course/draft/changes/draft
 import { emptyMapHistory } from '../../course/draft/changes/map-history'
 import { withMap } from '../../course/draft/content/draft-content'
 import { unnamedTeeText } from '../../course/draft/content/draft-lines'
+import type { SubmittedEdits } from '../../course/draft/exchange/edits-since-submit'
+import { holdsAll, placeOf } from '../../course/draft/exchange/merge-drafts'
+import { oppositeEdits } from '../../course/draft/exchange/opposite-change'
 import {
   changesOfGoneShapes,
   changesToPost,
   missingPointListWarnings,
   type PostedChange,
   withRows,
-} from '../../course/draft/exchange/changeset'
-import type { SubmittedEdits } from '../../course/draft/exchange/edits-since-submit'
-import { holdsAll, placeOf } from '../../course/draft/exchange/merge-drafts'
-import { oppositeEdits } from '../../course/draft/exchange/opposite-change'
+} from '../../course/draft/submit/changeset'
 import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'

@@ -8,7 +8,7 @@ import { batchesInForce, mapHistoryOf } from '../changes/map-history'
 import { type DraftContent, withMap, withSlot, withTeeRemoved } from '../content/draft-content'
 import { resolutionKey } from '../content/draft-lines'
 import { treeEditsOf } from '../plants/tree-tile-edits'
-import { mergeLayoutPair } from './compact-changes'
+import { mergeLayoutPair } from '../submit/compact-changes'
 import { textOf } from './merge-drafts'
 
 /**

@@ -6,7 +6,7 @@ import { datumConverter } from '../../sources/trace/canvas-datum'
 import type { SurveyOffset } from '../changes/draft-change'
 import { pushMapBatch } from '../changes/map-history'
 import { emptyDraft, withMap, withSurveyOffset } from '../content/draft-content'
-import { withRows } from '../exchange/changeset'
+import { withRows } from '../submit/changeset'
 import { sourcesOfEdits, toRowEdits } from './row-edits'
 
 const frame: Frame = {

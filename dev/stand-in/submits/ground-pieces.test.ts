@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { GroundSetting } from '../../../course/catalogs/surfaces/ground-settings'
 import type { SourceEdit } from '../../../course/draft/changes/draft-change'
-import { withRows } from '../../../course/draft/exchange/changeset'
+import { withRows } from '../../../course/draft/submit/changeset'
 import type { Point } from '../../../course/geometry/point'
 import { ringArea } from '../../../course/geometry/ring-area'
 import type { PointList, SourceUnit } from '../../../course/sources/document/document'

@@ -3,7 +3,7 @@ import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import { batchesInForce, pushMapBatch } from '../../../course/draft/changes/map-history'
 import { isHoleOrder } from '../../../course/draft/content/draft-content'
-import { compactChanges } from '../../../course/draft/exchange/compact-changes'
+import { compactChanges } from '../../../course/draft/submit/compact-changes'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { createLayoutEditor } from './layout-editor'
 
