@@ -1,6 +1,5 @@
 /**
- * The host answers addresses with schemes of its own. A browser won't fetch those, so pages ask for the same
- * address in a form that it accepts.
+ * Rewrites an address with one of the host's own schemes for pages: a browser fetches only schemes that it knows.
  */
 export function fetchableAddress(address: string): string {
   return address.replace(/^(pack-tile|swing-clip):\/\//, 'https://$1.localhost/')

@@ -1,4 +1,4 @@
-/** Takes the queries out of a text's addresses: a signed one lets everybody in who reads it. */
+/** Takes the queries out of a text's addresses: a signed address lets in everybody who reads it. */
 export const withoutQueries = (text: string): string =>
   text.replace(/(\b(?:https?|wss?):\/\/[^\s?"'<>]*)\?[^\s"'<>)\]]*/gi, '$1')
 

@@ -1,2 +1,2 @@
-/** After this time, a request has been carried out or never will be. So nobody waits longer for an answer. */
+/** How long an answer is waited for. After this time, a request has been carried out or never will be. */
 export const arrivesWithinMs = 120_000

@@ -1,6 +1,6 @@
 /**
- * Mappers draw a surface with a hole as one ring that runs in along some stretch, round the
- * hole and out again. This takes such a ring apart.
+ * Takes apart a ring that runs in along some stretch, round a hole and out again. Mappers draw a surface with a
+ * hole in this way.
  */
 
 import { addTo } from '../basics/add-to'

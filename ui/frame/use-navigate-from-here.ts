@@ -2,10 +2,7 @@ import { useCallback } from 'react'
 import { type NavigateOptions, useNavigate } from 'react-router'
 import { useIsHere } from './use-is-here'
 
-/**
- * Goes on to another page at the end of a request. It may take a while, and whoever has left
- * meanwhile must not be taken away from where they are.
- */
+/** Goes on to another page at the end of a request, unless the player has left the page meanwhile. */
 export function useNavigateFromHere() {
   const navigate = useNavigate()
   const isHere = useIsHere()

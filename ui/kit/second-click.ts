@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react'
 
 /**
- * Whoever double-clicks means one press. The second click would take the first back, or land on the
- * button that has come in its place: it would remove the next row, too, or answer a "really?" at once.
+ * Takes a double click for one press. The second click would take the first back, or land on the button that has
+ * come in its place: it would remove the next row, too, or answer a "really?" at once.
  */
 export const onFirstClick =
   (act: () => void) =>

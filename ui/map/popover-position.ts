@@ -1,4 +1,4 @@
-/** A popover opens beside its button, to the right where there is room, and wholly within the window. */
+/** Places a popover beside its button: to the right where there is room, and wholly within the window. */
 type Size = { width: number; height: number }
 
 export const popoverWidth = 300

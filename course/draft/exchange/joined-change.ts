@@ -1,4 +1,4 @@
-/** Two windows may fill different values into one change, such as a new tee. This brings them together. */
+/** Joins the values that two windows have filled into one change, such as a new tee. */
 import { isPlainObject, type JsonRecord } from '../../catalogs/json-value'
 import type { DraftChange, NewHole } from '../changes/draft-change'
 

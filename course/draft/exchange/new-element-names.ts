@@ -1,4 +1,4 @@
-/** Two windows may give the same name to two new things on a hole. This finds another for one of them. */
+/** Finds another name for a new thing on a hole when two windows have given the same one. */
 import type { DraftChange } from '../changes/draft-change'
 import { layoutElementKey } from '../changes/layout-ops'
 import type { DraftList } from '../content/draft-lists'

@@ -1,4 +1,4 @@
-/** Once the holes have a new order, changes have to call each by its new number. */
+/** Has changes call each hole by its new number once the holes are in a new order. */
 import type { DraftChange } from '../changes/draft-change'
 import { isLayoutOp, type PinFields } from '../changes/layout-ops'
 import { type DraftContent, isHoleOrder, withMap, withSlot } from '../content/draft-content'

@@ -1,4 +1,4 @@
-/** Where the entries of the prepared sources' slots have their points, and which datum those have. */
+/** Finds the points in the entries of the prepared sources' slots, and their datum. */
 
 import { isPlace, isPlainObject } from '../../catalogs/json-value'
 import type { OsmTags } from '../../catalogs/osm-element'

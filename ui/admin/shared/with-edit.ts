@@ -1,6 +1,9 @@
 import { isSame } from '../../frame/use-single-mutation'
 
-/** One more edit of a stored record. What is back as it is stored is none, and a colleague's change of it stays. */
+/**
+ * Adds an edit to those of a stored record. A value that is back as it is stored counts as no edit, so that a
+ * colleague's change of it stays.
+ */
 export function withEdit<Form extends object>(
   edits: Partial<Form>,
   edit: Partial<Form>,

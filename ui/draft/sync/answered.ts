@@ -1,8 +1,8 @@
 import { arrivesWithinMs } from '../../../course/arrives-within'
 
 /**
- * Fails as a request does that got no answer, while the work may still be carried out: a player who waits for
- * a server that says nothing has to get on, too.
+ * Waits for work at the server, but not for ever. When the time is up it fails like a request that got no answer,
+ * though the work may still be carried out: a player has to get on, too.
  */
 export const answered = <Answer>(work: Promise<Answer>) =>
   new Promise<Answer>((resolve, reject) => {

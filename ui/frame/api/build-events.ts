@@ -1,7 +1,4 @@
-/**
- * The server tells when it has built something for a course. Everyone who
- * listens for the same courses shares one event stream.
- */
+/** Hears what the server has built for courses. Listeners for the same courses share one stream. */
 
 import { buildEventsAddress } from '../../../server/directory'
 import { buildConfig } from '../build-config'

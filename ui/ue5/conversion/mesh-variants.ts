@@ -1,6 +1,6 @@
 /**
- * An asset can be turned about its upright axis and scaled where it stands, but not tilted or
- * lifted. So instances that stand tilted or lifted alike share an asset with that baked in.
+ * Gives instances that are tilted or lifted alike an asset of their own, made in that position. The asset itself
+ * can only be turned about its upright axis and scaled where it stands.
  */
 import type { AssetManifest, ListedActor, PlacedInstance } from './asset-manifest'
 
