@@ -32,7 +32,7 @@ export type Download = {
 export async function downloadVerified(download: Download) {
   const { url, target, sha256, size, unfinished, signal, onLength } = download
   const temporary = temporaryName(join(dirname(target), basename(unfinished)))
-  // Whoever shares the game may have begun it, and be the only one who may write to it.
+  // What somebody else who shares the game has begun is theirs, and begun anew.
   await access(unfinished, constants.W_OK)
     .then(() => movePatiently(unfinished, temporary))
     .catch(() => {})

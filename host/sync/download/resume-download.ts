@@ -20,7 +20,8 @@ export async function resumeDownload(
   signal: AbortSignal,
   report: Report,
 ): Promise<Jobs['download']['answer']> {
-  const file = fs.openSync(download.path, fs.constants.O_RDWR | fs.constants.O_CREAT)
+  // Only its owner can make it executable in the end, so nobody else who shares the game may go on with it.
+  const file = fs.openSync(download.path, fs.constants.O_RDWR | fs.constants.O_CREAT, 0o644)
   try {
     const hash = createHash('sha256')
     const kept = fs.fstatSync(file).size
