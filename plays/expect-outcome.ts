@@ -49,7 +49,7 @@ const follows: Readonly<Record<string, string>> = {
   'place an aim point': lengths,
   'move a marker': `teeBox .*: to|${lengths}`,
   'move a marker in the game': `teeBox .*: to|${lengths}`,
-  'remove a marker': `teeBox .*: to|${lengths}`,
+  'remove a marker': lengths,
   'play to a pin': lengths,
   'order the holes': `${marker}|${lengths}`,
 

@@ -141,15 +141,12 @@ export const cardGestures: Record<string, Gesture> = {
     const yardage = { table: 'hole_tees', rowId: row.id, field: 'yardage', value: yards }
     // Such a par is stored only beside yards.
     const canHavePar = isFilled(shownYardage(editedCells, row)) && pick([false, false, true])
-    const [yardsOn, parOn] = [`yards on ${hole.number}`, `par on ${hole.number}`]
-    if (!canHavePar) {
-      type(player, yardage, row.yardage, one.tee.id)
-      return { key: one.tee.id, facts: { [yardsOn]: yards, ...(!yards && { [parOn]: null }) } }
-    }
+    const { number } = hole
+    if (!canHavePar) return type(player, yardage, row.yardage, one.tee.id, `yards on ${number}`)
     // Without a par of its own, a tee plays the hole's.
     const [par, ofHole] = [pick([3, 4, 5]), storedTeePar(editedCells, cell)]
     type(player, { ...yardage, field: 'par', value: par }, ofHole, one.tee.id)
-    return { key: one.tee.id, facts: { [parOn]: par === ofHole ? anything : par } }
+    return { key: one.tee.id, facts: { [`par on ${number}`]: par === ofHole ? anything : par } }
   },
   'rate a tee': (player, pick) => {
     const { tee, isCombo } = pick(teesOf(player).tees) ?? {}

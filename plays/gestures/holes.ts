@@ -94,7 +94,10 @@ export const holeGestures: Record<string, Gesture> = {
       one.key,
       playedFrom.map(({ key }) => key),
     )
-    return outcomeOf(player, one, { isGone: true })
+    return [
+      ...outcomeOf(player, one, { isGone: true }),
+      ...playedFrom.flatMap(box => outcomeOf(player, box, { facts: { to: null } })),
+    ]
   }),
   'change a pin': onceRead((player, pick) => {
     const all = elementsOf(player)
