@@ -31,10 +31,7 @@ export function viewsOfAnswer(
       if (key === undefined) return thing
       return isRead.has(thing.key) ? [] : { ...thing, key }
     })
-  const underMine = (thing: Thing): Thing | [] => {
-    // A tee that was added takes the place of one that they have given its name.
-    const isReplaced = (one: Thing) => one.role === thing.role && one.key !== thing.key
-    if (thing.kind === 'tee' && mine.some(isReplaced)) return []
+  const underMine = (thing: Thing): Thing => {
     // An outline lies over theirs, also where one can't see what was done to it.
     const own = outlines.has(thing.key) && mine.find(({ key }) => key === thing.key)
     return own ? { ...thing, points: own.points, bends: own.bends } : thing
@@ -43,7 +40,7 @@ export function viewsOfAnswer(
   const views: Views = [
     known(base),
     known(mine),
-    answer === 'mine' ? others.flatMap(underMine) : others,
+    answer === 'mine' ? others.map(underMine) : others,
   ]
   return [views, known(now)]
 }

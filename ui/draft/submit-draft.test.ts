@@ -4,6 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/changes/draft-change'
 import { pushMapBatch } from '../../course/draft/changes/map-history'
 import { emptyDraft } from '../../course/draft/content/draft-content'
+import { sharedTeeNameText } from '../../course/draft/card/given-twice'
 import type { DraftList } from '../../course/draft/content/draft-lists'
 import { unbuiltFootprint } from '../../course/draft/content/footprint-blocker'
 import type { SubmitElsewhere } from '../../course/draft/exchange/reconcile-reads'
@@ -377,19 +378,18 @@ test("a tee's box stays its own when somebody else renames the tee", async () =>
   ])
 })
 
-test('of a tee that two players add, the one that is kept takes the place of the other', async () => {
-  const { read, posted, answers } = await openDraft()
+test('a new tee waits for a name of its own once somebody else has a tee called so', async () => {
+  const { read, store, client, page, posted } = await openDraft()
+  store.setCard(cardWith('Black'))
   read().setAddedRows(['new:0'])
   read().setDraft({ table: 'tees', rowId: 'new:0', field: 'name', value: 'Gold' }, null)
-  answers.push(conflict({ index: 0, current: 'Gold' }))
-  await expect(read().submit('')).rejects.toThrow()
-  const { line, current } = read().conflicts[0]!
-  read().resolve(line, { keep: 'mine', from: current })
+  const ask = client.getEditorDraft
+  client.getEditorDraft = async () => ({ ...(await ask()), revision: '9' })
+  page.readAgain = async () => store.setCard(cardWith('Gold'))
+  await expect(read().submit('')).rejects.toThrow(`Gold tee: ${sharedTeeNameText}`)
+  read().setDraft({ table: 'tees', rowId: 'new:0', field: 'name', value: 'Amber' }, null)
   await read().submit('')
-  expect(posted[1]!.changeset.changes).toMatchObject([
-    { op: 'addTee', name: 'Gold', from: 'Gold' },
-    { op: 'removeTee', name: 'Gold', from: 'Gold' },
-  ])
+  expect(posted[0]!.changeset.changes).toMatchObject([{ op: 'addTee', name: 'Amber' }])
 })
 
 test.each<[string, DraftChange, unknown, object]>([

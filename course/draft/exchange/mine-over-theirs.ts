@@ -5,7 +5,7 @@ import type { CardRowLabels } from '../card/card-rows'
 import { changeKey, isSourceEdit } from '../changes/change-keys'
 import type { DraftChange, MapBatchChange, TreeEdit } from '../changes/draft-change'
 import { batchesInForce, mapHistoryOf } from '../changes/map-history'
-import { type DraftContent, withMap, withSlot, withTeeRemoved } from '../content/draft-content'
+import { type DraftContent, withMap, withSlot } from '../content/draft-content'
 import { resolutionKey } from '../content/draft-lines'
 import { treeEditsOf } from '../plants/tree-tile-edits'
 import { mergeLayoutPair } from '../submit/compact-changes'
@@ -78,24 +78,8 @@ export function withMineOverTheirs(
   const earlier = made.slice(0, Math.max(0, made.findIndex(isLike(change))))
   const mine = overTheirs(change, current, earlier) ?? change
   const overruled = new Map(content.overruled).set(resolutionKey(mine), { from: current })
-  const next = { ...(mine === change ? content : withReplaced(content, change, mine)), overruled }
-  // Theirs makes room for a tee of that name, or there would be two. One that this player calls otherwise does so
-  // with its own new name, and keeps its yardages.
-  const name = change.op === 'addTee' ? change.name : isTeeName(change) ? current : undefined
-  if (typeof name !== 'string') return next
-  const removal = resolutionKey({ op: 'removeTee', name })
-  const isRenamed = [...content.editedCells.values()].some(
-    cell =>
-      isTeeName(cell) &&
-      overruled.get(resolutionKey({ ...cell, op: 'field', from: null }))?.from === name,
-  )
-  if (!isRenamed) overruled.set(removal, { from: current })
-  else if (!overruled.delete(removal)) return next
-  return withTeeRemoved(next, name, !isRenamed)
+  return { ...(mine === change ? content : withReplaced(content, change, mine)), overruled }
 }
-
-const isTeeName = (one: object) =>
-  'table' in one && one.table === 'tees' && 'field' in one && one.field === 'name'
 
 function isLike(change: DraftChange) {
   const text = textOf({ ...change, from: undefined } as DraftChange)
