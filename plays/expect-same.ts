@@ -31,8 +31,6 @@ const known: readonly RegExp[] = [
   // An area's spacing and trees are one edit, which lies over theirs. A name that was given and taken away again is an
   // edit, too.
   /^(read, with what others did|answered "mine"), tree area: (title|spacing|mix)/,
-  // So are a building's type, model and roof.
-  /^answered "mine", houses \w+: (house(Type|Mesh|Scheme)|roof|height|pitch|ridge) /,
 ]
 
 export function expectSame(when: string, before: Shown, after: Shown) {

@@ -1,5 +1,6 @@
 /** A player at the studio, who checks what a submit makes of the course. */
 import { rememberedOf } from '../course/basics/remembered-of'
+import { sameJson } from '../course/draft/changes/canonical-value'
 import type { HoleOrder } from '../course/draft/changes/draft-change'
 import type { CardCell, DraftContent } from '../course/draft/content/draft-content'
 import { emptyDraft } from '../course/draft/content/draft-content'
@@ -12,6 +13,7 @@ import {
 } from '../course/draft/list/draft-groups'
 import { shapeRowNamer } from '../course/draft/list/shape-rows'
 import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/undo/edit-notes'
+import { withGestures } from '../course/draft/undo/take-back'
 import type { CourseVersion } from '../server/types/course-history'
 import { changesOfGone } from '../ui/draft/changes-of-gone'
 import type { DraftState } from '../ui/draft/draft-state'
@@ -250,14 +252,20 @@ export async function playerAt(
         if (draft().conflicts.length === 0) throw error
         await readAgain()
         const hasGone = changesOfGone(draft()).size > 0
-        const { conflicts } = draft()
+        const { conflicts, lines } = draft()
+        const asked = conflicts.map(({ line }) => line)
+        // Both may have done the same.
+        const isSame = ({ line, current }: (typeof conflicts)[number]) =>
+          sameJson((line.change as { value?: unknown }).value, current)
+        const settled =
+          answer === 'mine' && !hasGone ? conflicts.filter(isSame) : withGestures(asked, lines)
         const rows = listed().length
         for (let [conflict] = draft().conflicts; conflict; [conflict] = draft().conflicts) {
           const { line, current } = conflict
           const isMine = answer === 'mine' && !changesOfGone(draft()).has(line.change)
           draft().resolve(line, isMine ? { keep: 'mine', from: current } : { keep: 'theirs' })
         }
-        if (rows - listed().length > (answer === 'mine' && !hasGone ? 0 : conflicts.length)) {
+        if (rows - listed().length > settled.length) {
           throw new Error('An answer has taken more out of the draft than was asked about')
         }
         const views = [base, wanted, before] as const

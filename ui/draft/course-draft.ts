@@ -33,6 +33,7 @@ import {
 import { resolutionKey } from '../../course/draft/content/draft-lines'
 import type { LookEdit } from '../../course/draft/content/draft-lists'
 import { textOf } from '../../course/draft/exchange/merge-drafts'
+import { withMadeFrom } from '../../course/draft/shapes/made-from'
 import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/undo/edit-notes'
 import type { PreparedSources } from '../../course/sources/document/document'
 import { askToSignInAgain } from '../frame/password-needed'
@@ -165,7 +166,14 @@ export function courseDraftOperations(
     setOverlayOffset: (overlay, change) =>
       editOnceRead(content => withOverlayOffset(content, overlay, change)),
     setMap: map =>
-      editOnceRead(content => withMap(content, typeof map === 'function' ? map(content.map) : map)),
+      editOnceRead(content => {
+        const next = typeof map === 'function' ? map(content.map) : map
+        const { mapContext } = store.state()
+        return withMap(
+          content,
+          mapContext ? withMadeFrom(next, content.map, mapContext.sources) : next,
+        )
+      }),
     setMapContext: mapContext => patch({ mapContext }),
     setBuiltFootprint: builtFootprint => patch({ builtFootprint }),
     setHoleOrder: order =>

@@ -7,6 +7,7 @@
  */
 
 import { remembered } from '../../course/basics/remembered'
+import { rememberedOf } from '../../course/basics/remembered-of'
 import type { DraftedCard } from '../../course/draft/card/card-rows'
 import { draftsOnCard } from '../../course/draft/card/drafts-on-card'
 import { isNewCourseId } from '../../course/draft/changes/card-draft-keys'
@@ -15,6 +16,7 @@ import {
   type DraftContent,
   draftFromLists,
   emptyDraft,
+  withMap,
 } from '../../course/draft/content/draft-content'
 import { mapEditsOf } from '../../course/draft/content/draft-lines'
 import { draftLists, splitDraftLists } from '../../course/draft/content/draft-lists'
@@ -23,6 +25,7 @@ import { inWordsOfCard } from '../../course/draft/exchange/in-words-of-card'
 import { noteMadeElsewhere } from '../../course/draft/exchange/made-elsewhere'
 import type { DraftLists } from '../../course/draft/exchange/merge-drafts'
 import { withMineOverTheirs } from '../../course/draft/exchange/mine-over-theirs'
+import { followShapesOfOthers } from '../../course/draft/exchange/shapes-of-others'
 import { followTeeRenamesByOthers } from '../../course/draft/exchange/tee-renames-by-others'
 import {
   type EditedPart,
@@ -31,12 +34,14 @@ import {
   noteEdit,
   noteEditElsewhere,
   notesAfterJoin,
+  notesOfMapReworded,
   notesReworded,
   redoStep,
   undoStep,
 } from '../../course/draft/undo/edit-notes'
-import { withoutLines } from '../../course/draft/undo/take-back'
+import { withGestures, withoutLines } from '../../course/draft/undo/take-back'
 import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
+import type { PreparedSources } from '../../course/sources/document/document'
 import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
 import { createDraftReader } from './draft-reader'
 import { type DraftState, emptyDraftState, type MapContext, type UnreadEdits } from './draft-state'
@@ -48,9 +53,9 @@ import {
   type FoundDraft,
   openedDraft,
 } from './sync/draft-loader'
+import type { DraftNews } from './sync/draft-memory'
 import type { DraftClient, DraftToSave } from './sync/draft-saver'
 import { createDraftSync } from './sync/draft-sync'
-import type { DraftNews } from './sync/synced-draft'
 import { withValueNames } from './value-names'
 
 type Change = (content: DraftContent) => DraftContent
@@ -83,16 +88,39 @@ export function createDraftStore(
   const reader = createDraftReader()
   /** As the map's page has read the course. */
   let readMap: MapContext | null = null
+  /** The last that the draft was fitted to. */
+  let fittedTo: PreparedSources | null = null
   const publishedMap = remembered(withPublishedEdits)
 
   function patch(fields: Partial<DraftState>) {
     const { content, baseRevision } = state
-    if (fields.mapContext !== undefined) readMap = fields.mapContext
+    if (fields.mapContext !== undefined) {
+      readMap = fields.mapContext
+      fitToMap()
+    }
     // New content clears what can be undone, unless it comes with notes.
     state = { ...state, ...(fields.content && { notes: noNotes }), ...fields }
     state.mapContext = publishedMap(readMap, state.unread)
     if (state.content !== content || state.baseRevision !== baseRevision) void sync.keep()
     for (const listener of listeners) listener()
+  }
+
+  /** While nobody knows whether a submit went in, what has come of the draft may be the player's own. */
+  function fitToMap() {
+    const [before, now] = [fittedTo, readMap?.sources ?? null]
+    if (!now || before === now || state.isSubmitting || sync.pendingSubmit()) return
+    fittedTo = now
+    const { content, notes } = state
+    if (!before || content.map.batches.length === 0) return
+    const followed = rememberedOf(followShapesOfOthers(before, now))
+    const batches = content.map.batches.map(followed)
+    if (batches.every((batch, index) => batch === content.map.batches[index])) return
+    state = {
+      ...state,
+      content: withMap(content, { ...content.map, batches }),
+      notes: notesOfMapReworded(notes, followed),
+    }
+    sync.saveSoon()
   }
 
   function subscribe(listener: () => void) {
@@ -327,9 +355,9 @@ export function createDraftStore(
       const sources = state.mapContext?.sources ?? null
       const content =
         resolution.keep === 'theirs'
-          ? withoutLines(state.content, [...lines], sources)
+          ? withoutLines(state.content, withGestures([...lines], reader(state).lines), sources)
           : [...lines].reduce(
-              (rest, { change }) => withMineOverTheirs(rest, change, resolution.from),
+              (rest, { change }) => withMineOverTheirs(rest, change, resolution.from, sources),
               state.content,
             )
       patch({

@@ -283,17 +283,23 @@ const asFairway: SourceEdit = {
   pointLists: [],
 }
 const removal: SourceEdit = { op: 'remove', unitId: 'u-green' }
+const half: SourceEdit = {
+  ...{ op: 'add', unitId: 'half', slot: 'osmGolf.greens', value: { $pts: 'half' } },
+  pointLists: [{ id: 'half', points: ring(1) }],
+}
 
 test.each([
   ['moved', [drag('green', 1)]],
   ['of another type', [asFairway, removal]],
+  ['split', [half, removal]],
 ])('a shape that is %s is asked about once somebody has deleted it', async (_, edits) => {
   const { read, posted } = await openDraft()
+  read().setMapContext({ sources })
   read().setMap(map => pushMapBatch(map, [...edits, drag('sand', 51)]))
   read().setMapContext({ sources: withoutGreen })
   await expect(read().submit('')).rejects.toThrow('Somebody deleted a shape')
   expect(posted).toEqual([])
-  expect(read().conflicts.map(({ line }) => line.change)).toEqual([edits[0]])
+  expect(read().conflicts.map(({ line }) => line.change)).toMatchObject([edits[0]!])
   read().resolve(read().conflicts[0]!.line, { keep: 'theirs' })
   await read().submit('')
   expect(posted[0]!.changeset.changes).toEqual([drag('sand', 51)])
@@ -308,6 +314,62 @@ test('what two players delete is no change of the second', async () => {
   expect(read().count).toBe(0)
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
   expect(read().lines).toEqual([])
+})
+
+//  (0,5) ┐
+//        │ ╲        the green, and where somebody splits it
+//  (0,0) └──╲ (5,0)
+const corner = ring(0)[0]!
+const middle: [number, number] = [2.5, 2.5]
+
+test.each([
+  ['given another type', [ring(0)]],
+  [
+    'split',
+    [
+      [corner, ring(0)[1]!, middle],
+      [corner, middle, ring(0)[2]!],
+    ],
+  ],
+])('what somebody else has %s is deleted all the same', async (_, rings) => {
+  const { read } = await openDraft()
+  read().setMapContext({ sources })
+  read().setMap(map => pushMapBatch(map, [removal]))
+  const units = rings.map((_, index) => ({
+    ...{ id: `new ${index}`, slot: 'osmGolf.fairways' as const, value: { $pts: `${index}` } },
+  }))
+  const pointLists = rings.map((points, index) => ({ id: `${index}`, points }))
+  read().setMapContext({
+    sources: {
+      ...withoutGreen,
+      units: [...withoutGreen.units, ...units],
+      pointLists: [...withoutGreen.pointLists, ...pointLists],
+    },
+  })
+  expect(read().lines.map(({ change }) => change)).toEqual(
+    units.map(({ id: unitId }) => ({ op: 'remove', unitId })),
+  )
+  read().undo(['map'])
+  expect(read().lines).toEqual([])
+})
+
+test('of a building that both have changed, the player keeps what only the other has set', async () => {
+  const { read, posted, answers } = await openDraft()
+  const house = (value: object): PreparedSources => ({
+    ...sources,
+    units: [{ id: 'house', slot: 'osmCtx.houseRings', value }],
+  })
+  read().setMapContext({ sources: house({ type: 'house', tags: {} }) })
+  const tags = { 'roof:shape': 'hipped' }
+  const edit = { op: 'unit', unitId: 'house', value: { type: 'house', tags } } as const
+  read().setMap(map => pushMapBatch(map, [edit]))
+  const current = { type: 'shed', tags: {} }
+  read().setMapContext({ sources: house(current) })
+  answers.push(conflict({ index: 0, current }))
+  await expect(read().submit('')).rejects.toThrow()
+  read().resolve(read().conflicts[0]!.line, { keep: 'mine', from: current })
+  await read().submit('')
+  expect(posted[1]!.changeset.changes).toMatchObject([{ value: { type: 'shed', tags } }])
 })
 
 test('what goes by new names after a submit waits for the map to be built with it, and typing goes on', async () => {

@@ -38,7 +38,7 @@ function partsOf(change: DraftChange | undefined): unknown {
 }
 
 /** Where both have changed a value, mine counts. */
-function joinValues(mine: unknown, theirs: unknown, before: readonly unknown[]): unknown {
+export function joinValues(mine: unknown, theirs: unknown, before: readonly unknown[]): unknown {
   const text = JSON.stringify(mine)
   const isMine = before.some(one => JSON.stringify(one) !== text)
   if (!isMine) return theirs

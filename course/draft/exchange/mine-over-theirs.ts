@@ -1,5 +1,7 @@
 /** Keeps the player's change where it clashes with somebody else's, who may have moved or deleted the thing. */
+import { byId } from '../../basics/by-id'
 import { isPlainObject } from '../../catalogs/json-value'
+import type { PreparedSources } from '../../sources/document/document'
 import { treeIdAt } from '../../sources/trees/tree-tile-grid'
 import type { CardRowLabels } from '../card/card-rows'
 import { changeKey, isSourceEdit } from '../changes/change-keys'
@@ -9,6 +11,7 @@ import { type DraftContent, withMap, withSlot } from '../content/draft-content'
 import { resolutionKey } from '../content/draft-lines'
 import { treeEditsOf } from '../plants/tree-tile-edits'
 import { mergeLayoutPair } from '../submit/compact-changes'
+import { joinValues } from './joined-change'
 import { textOf } from './merge-drafts'
 
 /**
@@ -32,6 +35,9 @@ function overTheirs(
       ...(pinDay && { pinDay }),
     } as const
     return mergeLayoutPair(placed, change, new Map())
+  }
+  if (change.op === 'unit' && change.from !== undefined && isPlainObject(current)) {
+    return { ...change, value: joinValues(change.value, current, [change.from]) }
   }
   if ((change.op !== 'tree' && change.op !== 'rock') || !isPlainObject(current)) return change
   const theirs = current as TreeEdit
@@ -68,25 +74,28 @@ export function isGone(
   )
 }
 
-/** The draft with this change as it holds over theirs. */
+/** The draft with this change as it holds over theirs. `sources` are the map as it is now. */
 export function withMineOverTheirs(
   content: DraftContent,
   change: DraftChange,
   current: unknown,
+  sources: PreparedSources | null,
 ): DraftContent {
   const made = batchesInForce(content.map).flat()
   const earlier = made.slice(0, Math.max(0, made.findIndex(isLike(change))))
-  const mine = overTheirs(change, current, earlier) ?? change
+  const theirs =
+    change.op === 'unit' ? byId(sources?.units ?? []).get(change.unitId)?.value : current
+  const mine = overTheirs(change, theirs, earlier) ?? change
   const overruled = new Map(content.overruled).set(resolutionKey(mine), { from: current })
   return { ...(mine === change ? content : withReplaced(content, change, mine)), overruled }
 }
 
 function isLike(change: DraftChange) {
-  const text = textOf({ ...change, from: undefined } as DraftChange)
-  return (one: DraftChange) => textOf(one) === text
+  const textWithoutFrom = (one: DraftChange) => textOf({ ...one, from: undefined } as DraftChange)
+  const text = textWithoutFrom(change)
+  return (one: DraftChange) => textWithoutFrom(one) === text
 }
 
-/** Only what stands on a hole, and trees, ever have to be told in another way. */
 function withReplaced(content: DraftContent, change: DraftChange, mine: DraftChange): DraftContent {
   if (change.op === 'layoutMove') {
     const isIt = (one: DraftChange) => changeKey(one) === changeKey(change)

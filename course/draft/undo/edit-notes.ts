@@ -245,6 +245,16 @@ export function notesReworded(
   return { ...notes, past: notes.past.map(reworded), undone: notes.undone.map(reworded) }
 }
 
+/** `reword` has been applied to each gesture of the map. */
+export function notesOfMapReworded(
+  notes: EditNotes,
+  reword: (batch: MapBatch) => MapBatch,
+): EditNotes {
+  const reworded = <Note extends EditNote>(note: Note): Note =>
+    isOfMap(note.part) ? { ...note, state: reword(note.state as MapBatch) } : note
+  return { ...notes, past: notes.past.map(reworded), undone: notes.undone.map(reworded) }
+}
+
 /** Lists of names and changes, and maps of cells. */
 type Entries = Map<string, unknown>
 

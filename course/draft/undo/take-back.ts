@@ -88,6 +88,25 @@ export function withoutLines(
   )
 }
 
+/**
+ * With what was drawn in the place of the shapes that these lines take away, and with the others that it took the
+ * place of: the parts of a shape that was split stand and fall with its removal.
+ */
+export function withGestures(
+  lines: readonly DraftLine[],
+  all: readonly DraftLine[],
+): readonly DraftLine[] {
+  const replacedBy = ({ change }: DraftLine) => (change.op === 'add' && change.insteadOf) || []
+  const removed = new Set(
+    lines.flatMap(line => (line.change.op === 'remove' ? line.change.unitId : replacedBy(line))),
+  )
+  const drawn = all.filter(line => replacedBy(line).some(id => removed.has(id)))
+  const replaced = new Set(drawn.flatMap(replacedBy))
+  const isReplaced = ({ change }: DraftLine) =>
+    change.op === 'remove' && replaced.has(change.unitId)
+  return [...lines, ...drawn, ...all.filter(isReplaced)]
+}
+
 /** Tees that were to play to a pin of the draft do so no more once it is taken out. */
 export function withoutGoneTargets(content: DraftContent): DraftContent {
   const { layout } = content.slots

@@ -99,7 +99,13 @@ export type NewPointList = Pick<PointList, 'id' | 'points' | 'curve'>
 
 export type SourceEdit =
   | { op: 'points'; pointsId: string; points: Ring; curve?: CurveRecord | null }
-  | { op: 'unit'; unitId: string; value: unknown }
+  | {
+      op: 'unit'
+      unitId: string
+      value: unknown
+      /** What the course had when the edit was made. */
+      from?: unknown
+    }
   | {
       op: 'add'
       unitId: string
@@ -107,6 +113,8 @@ export type SourceEdit =
       value: unknown
       pointLists: NewPointList[]
       after?: string | null
+      /** The units of the course whose place it takes: a part of a shape that was split, say. */
+      insteadOf?: readonly string[]
     }
   | { op: 'remove'; unitId: string }
   | {

@@ -1,4 +1,5 @@
 /** Makes a stored edit list fit sources that have changed since it was written. */
+import { byId } from '../../basics/by-id'
 import type { PreparedSources, SourceEdit } from './document'
 import { collectPointListRefs, unitAliasOf } from './source-refs'
 
@@ -8,13 +9,14 @@ type Fitted = {
   edit?: SourceEdit
   /** What it asks for is so already. */
   isDone?: boolean
-  /** It adds a shape with the outline of one that is gone. */
+  /** It adds a shape with the outline of one that is gone, or in its place. */
   isOrphan?: boolean
 }
 
 function fitEach(sources: PreparedSources, edits: readonly SourceEdit[]): Fitted[] {
   const units = new Map<string, { slot: string; alias: string | null }>()
   const pointLists = new Set(sources.pointLists.map(({ id }) => id))
+  const stored = byId(sources.units)
   /** Came with an addition that can't be applied. */
   const lost = new Set<string>()
   const stoodFor = new Set<string | null>()
@@ -47,7 +49,7 @@ function fitEach(sources: PreparedSources, edits: readonly SourceEdit[]): Fitted
         return lost.has(edit.unitId) ? {} : { edit }
       }
       case 'add': {
-        const { unitId, slot, value, after } = edit
+        const { unitId, slot, value, after, insteadOf = [] } = edit
         const isKnown = units.has(unitId)
         put(unitId, slot, value)
         if (isKnown) return {}
@@ -58,9 +60,10 @@ function fitEach(sources: PreparedSources, edits: readonly SourceEdit[]): Fitted
           return { isOrphan: true }
         }
         for (const id of brought) pointLists.add(id)
-        if (!after || units.get(after)?.slot === slot) return { edit }
+        const isOrphan = insteadOf.some(id => !stored.has(id))
+        if (!after || units.get(after)?.slot === slot) return { edit, isOrphan }
         const { after: _gone, ...rest } = edit
-        return { edit: rest }
+        return { edit: rest, isOrphan }
       }
       default: {
         const slots = new Set<string>(edit.slots.map(({ slot }) => slot))

@@ -3,18 +3,40 @@
  * Nothing is sent before it is written down: the page may end before the answer comes.
  */
 
-import { sameLists } from '../../../course/draft/exchange/merge-drafts'
+import { type DraftLists, sameLists } from '../../../course/draft/exchange/merge-drafts'
 import { type KnownDraft, nothingKnown } from '../../../course/draft/exchange/reconcile-draft'
+import type { reconcileReads } from '../../../course/draft/exchange/reconcile-reads'
 import { failureText } from '../../frame/failure-text'
 import type { Publish } from '../draft-state'
+import type { DraftJournal } from './draft-journal'
 import type { KeptDraft } from './draft-records'
 import { type DraftToSave, isStoredAt } from './draft-saver'
 import { latestOnlyRunner } from './latest-only-runner'
-import type { SyncedDraft } from './synced-draft'
+
+/** What is left of the draft after a look at the server, and what is part of the course by now. */
+export type DraftNews = Pick<ReturnType<typeof reconcileReads>, 'mine' | 'published' | 'stuck'>
+
+/** The draft as its page has it. */
+export type DraftAtPage = {
+  /** Null while there is none to save. */
+  mine(): DraftToSave | null
+  unnamed(): KeptDraft['unnamed']
+  /** The same edits, as the page says them with the card that it has. */
+  reworded(lists: DraftLists): DraftLists
+  isSubmitting(): boolean
+  /** Resolves when it isn't, or no longer. */
+  whenSubmitted(): Promise<void>
+  applyNews(news: DraftNews): void
+  /** The course has a new version. Resolves when the page has read it. */
+  courseChanged(revision: string): Promise<void>
+  /** Why it is not saved; null once it is. */
+  failure(): string | null
+  setFailure(why: string | null): void
+}
 
 export type DraftMemory = ReturnType<typeof createDraftMemory>
 
-export function createDraftMemory({ courseId, journal, page }: SyncedDraft) {
+export function createDraftMemory(courseId: string, journal: DraftJournal, page: DraftAtPage) {
   let known: KnownDraft<Publish> = nothingKnown
   const writes = latestOnlyRunner()
   /** Whether the last write went well. */

@@ -1,25 +1,34 @@
 /**
- * Sees to it that this machine has a draft at once and the server soon after. `draft-memory.ts` knows what the
- * server may have, `save-schedule.ts` when to send, `catch-up.ts` what an answer means, and `sent-submits.ts` what
- * other windows are told.
+ * Sees to it that this machine has a draft at once and the server soon after. `draft-memory.ts` knows what the server
+ * may have, `draft-talks.ts` speaks with it, and this is what the page asks of both.
  */
 
-import { type KnownDraft, thrownAway } from '../../../course/draft/exchange/reconcile-draft'
+import { sameLists } from '../../../course/draft/exchange/merge-drafts'
+import {
+  type KnownDraft,
+  type SentSubmit,
+  stampOf,
+  submitArrived,
+  thrownAway,
+} from '../../../course/draft/exchange/reconcile-draft'
 import {
   mayHaveMissedAny,
   type SubmitElsewhere,
 } from '../../../course/draft/exchange/reconcile-reads'
+import { failureText } from '../../frame/failure-text'
 import type { Publish } from '../draft-state'
 import { answered, atMost } from './answered'
-import { createCatchUp, mostCatchUps } from './catch-up'
 import type { DraftJournal } from './draft-journal'
-import { createDraftMemory } from './draft-memory'
+import { createDraftMemory, type DraftAtPage } from './draft-memory'
 import { type DraftClient, isStoredAt } from './draft-saver'
-import { createSaveSchedule } from './save-schedule'
-import { createSentSubmits } from './sent-submits'
-import type { DraftAtPage } from './synced-draft'
+import { createDraftTalks, mostCatchUps } from './draft-talks'
 
 const mostCourseReadMs = 15_000
+
+type NewPublish = Pick<
+  Publish,
+  'id' | 'text' | 'changeset' | 'lists' | 'mapOpposites' | 'gameEdits'
+>
 
 export type DraftSync = ReturnType<typeof createDraftSync>
 
@@ -29,12 +38,26 @@ export function createDraftSync(
   journal: DraftJournal,
   page: DraftAtPage,
 ) {
-  const draft = { courseId, client, journal, page }
-  const memory = createDraftMemory(draft)
-  const catchUp = createCatchUp(draft, memory)
-  const saves = createSaveSchedule(draft, memory, catchUp)
-  const { saveNow, saveSoon, saveWaiting, whenSaved } = saves
+  const memory = createDraftMemory(courseId, journal, page)
+  const talks = createDraftTalks(courseId, client, journal, page, memory)
   const { known, keep, recogniseStored, wouldLose } = memory
+  const { saveSoon, saveNow, saveWaiting, whenSaved, askBetweenSaves } = talks
+  /** The latest submit, as other windows know it. */
+  let noted: SentSubmit | null = null
+
+  /**
+   * Before it leaves, and again with its answer: once a new draft was begun, the server no longer shows other windows
+   * what went in.
+   */
+  function note(submit: SentSubmit, arrivedAt: string | null) {
+    noted = submit
+    return journal
+      .noteSubmit({ submit, arrivedAt, ...(arrivedAt && { endedAt: Date.now() }) })
+      .catch(error => {
+        const why = failureText(error, String(error))
+        console.warn(`[draft] a submit of course ${courseId} is not noted: ${why}`)
+      })
+  }
 
   return {
     /** The draft is open, and this is what the server has of it. An earlier page may have left more on the disk. */
@@ -62,18 +85,17 @@ export function createDraftSync(
           if (revision === known().revision) return
           await page.whenSubmitted()
         }
-        if (await saves.askBetweenSaves()) return
+        if (await askBetweenSaves()) return
       }
     },
 
     /** After each edit, and after the browser has shown a left page again. */
     saveSoon,
     saveNow,
-    /** Does not let the latest edits wait for others to follow. */
     saveWaiting,
     whenSaved,
     /** Whether nothing would be lost without this page. */
-    isAtRest: () => !memory.isKeeping() && saves.isAtRest(),
+    isAtRest: () => !memory.isKeeping() && talks.isAtRest(),
 
     /** The player comes back to this window, perhaps from another one. */
     comeBack() {
@@ -83,11 +105,11 @@ export function createDraftSync(
     },
     /** The page may end any moment now. */
     endPage() {
-      saves.saveLast()
+      talks.saveLast()
       memory.keepAtOnce()
     },
     close() {
-      saves.stop()
+      talks.stop()
       memory.close()
     },
 
@@ -105,11 +127,11 @@ export function createDraftSync(
       for (let tries = 0; tries < mostCatchUps; tries++) {
         saveNow()
         await whenSaved()
-        if ((await saves.askBetweenSaves()) === null) continue
+        if ((await askBetweenSaves()) === null) continue
         // What changes nothing is left out, and the page only guesses what went in from another window. With the
         // course, the draft may also say the same in other words, which are to be saved first: a hole that somebody
         // else has added is no new one.
-        await atMost(mostCourseReadMs, catchUp.whenCourseRead())
+        await atMost(mostCourseReadMs, talks.whenCourseRead())
         const mine = page.mine()
         const { heardAt, submit } = known()
         // Edits made meanwhile may be on their way.
@@ -120,7 +142,49 @@ export function createDraftSync(
       throw new Error(page.failure() ?? 'your latest edits are not saved yet')
     },
 
-    ...createSentSubmits(draft, memory),
+    /** Of unknown outcome, until it is settled. */
+    pendingSubmit: () => known().submit,
+
+    /** Resolves once it may leave, for the first time or again. */
+    async submitting(submit: NewPublish | Publish): Promise<Publish> {
+      const draft = page.mine()?.lists ?? []
+      const { lists, baseRevision, server, revision } = known()
+      const updatedAt = stampOf(server)
+      const stored = updatedAt && sameLists(lists, draft) ? { baseRevision, updatedAt } : null
+      const hadDraft = stored !== null && draft.length > 0
+      const at = Date.now()
+      const now = { draft, hadDraft, stored, revision: revision ?? '0', at, isOut: false }
+      // For this window, what counts of a submit that is sent again is the draft at the first try. The others are
+      // told how the server's draft is now.
+      const sent = { ...now, ...submit, at, isOut: false }
+      await Promise.all([
+        memory.learnAndKeep({ ...known(), submit: sent }),
+        note({ ...sent, ...now }, null),
+      ])
+      return sent
+    },
+
+    /**
+     * The submit is part of the course. The answer to a `repeated` one is as old as the first try, and says nothing
+     * of the server as it is now.
+     */
+    submitted(submit: Publish, revision: string, how: 'new' | 'repeated') {
+      const before = known()
+      const mine = page.mine()
+      // Found out already by reading the draft.
+      if (!mine || before.submit?.id !== submit.id) return
+      const result = submitArrived(before, submit, mine, revision)
+      // A draft that was read with the new version, or a later one, was begun after the submit had taken the old one.
+      const isReadSince = Number(before.revision) >= Number(revision)
+      const heardAt = how === 'new' ? Date.now() : null
+      memory.learn({ ...(isReadSince ? { ...before, submit: null } : result.known), heardAt })
+      page.applyNews({ ...result, published: [submit] })
+      void keep()
+      void note(noted?.id === submit.id ? noted : submit, revision)
+    },
+
+    /** It did not go in, or no longer matters. */
+    forgetSubmit: () => memory.learnAndKeep({ ...known(), submit: null }),
 
     /** The player has thrown the draft away. */
     forgetDraft: () => void memory.learnAndKeep(thrownAway(known())),

@@ -1,31 +1,77 @@
-/** Says when a draft is saved: soon after an edit, at once when somebody waits for it, and again after a failure. */
+/**
+ * Speaks with the server about a draft: saves it soon after an edit, and asks before that what was done elsewhere. The
+ * player may have changed or submitted it in another window or on another machine, and a save would undo that.
+ */
 
 import { arrivesWithinMs } from '../../../course/arrives-within'
 import { saveAnswered, saveRefused, saveSent } from '../../../course/draft/exchange/reconcile-draft'
+import { reconcileReads } from '../../../course/draft/exchange/reconcile-reads'
 import { failureText } from '../../frame/failure-text'
 import { answered } from './answered'
-import type { CatchUp } from './catch-up'
-import type { DraftMemory } from './draft-memory'
-import { isStoredAt, sendDraft, sendDraftLast } from './draft-saver'
+import type { DraftJournal } from './draft-journal'
+import type { DraftAtPage, DraftMemory } from './draft-memory'
+import { type DraftClient, isStoredAt, sendDraft, sendDraftLast } from './draft-saver'
 import { latestOnlyRunner } from './latest-only-runner'
 import { createRetry } from './retry'
-import type { SyncedDraft } from './synced-draft'
 
 const saveDelayMs = 600
 /** A player who closes the window shall know that the server does not have everything. */
 const silenceMs = 10_000
+/** Edits and submits may go on while the server is asked. */
+export const mostCatchUps = 5
+/** The player may have changed the draft elsewhere since. */
+const certainForMs = 30_000
 
-export function createSaveSchedule(
-  { courseId, client, journal, page }: SyncedDraft,
+export function createDraftTalks(
+  courseId: string,
+  client: DraftClient,
+  journal: DraftJournal,
+  page: DraftAtPage,
   memory: DraftMemory,
-  catchUp: CatchUp,
 ) {
   const talks = latestOnlyRunner()
   const retry = createRetry()
   let timer: ReturnType<typeof setTimeout> | undefined
+  /** The latest read of a new version of the course. */
+  let courseRead = Promise.resolve()
+
+  /** Takes in what was done elsewhere. Resolves to whether the answer still held when it came. */
+  async function ask(): Promise<boolean> {
+    const { submit } = memory.known()
+    const askedAt = Date.now()
+    const reply = await answered(client.getEditorDraft(courseId))
+    const isNewVersion = reply.revision !== memory.known().revision
+    const elsewhere = isNewVersion ? await journal.submits().catch(() => []) : []
+    const known = memory.known()
+    // A submit was sent or answered meanwhile, which this may not know of.
+    if (page.isSubmitting() || known.submit !== submit) return false
+    const mine = page.mine()
+    if (!mine || Number(reply.revision) < Number(known.revision)) return false
+    const result = reconcileReads({ known, mine }, [reply], elsewhere, Date.now(), page.reworded)
+    memory.learn({ ...result.known, askedAt })
+    if (result.published.length > 0 || result.mine.lists !== mine.lists) page.applyNews(result)
+    memory.recogniseStored()
+    void memory.keep()
+    if (isNewVersion) courseRead = page.courseChanged(reply.revision)
+    return true
+  }
+
+  /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
+  function hasToAsk() {
+    const { submit, heardAt, server } = memory.known()
+    return (
+      submit !== null ||
+      Date.now() - (heardAt ?? 0) > certainForMs ||
+      // The server takes a first save whatever was saved meanwhile.
+      ['missing', 'begun'].includes(server.state)
+    )
+  }
 
   async function send() {
-    await catchUp.askBeforeSave()
+    // A server that only has older answers can't be waited for.
+    for (let tries = 0; tries < mostCatchUps && hasToAsk(); tries++) {
+      if ((await ask()) || !page.mine() || page.isSubmitting()) break
+    }
     const mine = page.mine()
     const before = memory.known()
     if (!mine || page.isSubmitting() || isStoredAt(before, mine)) return
@@ -75,10 +121,14 @@ export function createSaveSchedule(
     }
   }
 
-  function saveNow(isRetry = false) {
+  function stop() {
     clearTimeout(timer)
     timer = undefined
     retry.cancel()
+  }
+
+  function saveNow(isRetry = false) {
+    stop()
     void talks.run(() => save(isRetry))
   }
 
@@ -89,6 +139,7 @@ export function createSaveSchedule(
       timer = setTimeout(() => saveNow(), saveDelayMs)
     },
     saveNow,
+    /** Does not let the latest edits wait for others to follow. */
     saveWaiting() {
       if (timer !== undefined) saveNow()
     },
@@ -105,14 +156,12 @@ export function createSaveSchedule(
     /** Resolves to null where a save took its place. */
     async askBetweenSaves(): Promise<boolean | null> {
       let asked = null as Promise<boolean> | null
-      await talks.run(() => (asked = catchUp.ask()))
+      await talks.run(() => (asked = ask()))
       return asked
     },
+    whenCourseRead: () => courseRead,
     isAtRest: () =>
       !talks.isRunning() && timer === undefined && (!retry.isWaiting() || memory.isSaved()),
-    stop() {
-      clearTimeout(timer)
-      retry.cancel()
-    },
+    stop,
   }
 }
