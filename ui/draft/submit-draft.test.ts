@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { sharedTeeNameText } from '../../course/draft/card/given-twice'
 import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/changes/draft-change'
 import { pushMapBatch } from '../../course/draft/changes/map-history'
 import { emptyDraft } from '../../course/draft/content/draft-content'
-import { sharedTeeNameText } from '../../course/draft/card/given-twice'
 import type { DraftList } from '../../course/draft/content/draft-lists'
 import { unbuiltFootprint } from '../../course/draft/content/footprint-blocker'
 import type { SubmitElsewhere } from '../../course/draft/exchange/reconcile-reads'
@@ -265,6 +265,12 @@ test.each(['theirs', 'mine'] as const)('a green dragged twice is settled with %s
 
   const { line, current } = read().conflicts[0]!
   read().resolve(line, keep === 'mine' ? { keep, from: current } : { keep })
+  if (keep === 'mine') {
+    answers.push(conflict({ index: 0, current: 'theirs again' }))
+    await expect(read().submit('')).rejects.toThrow()
+    read().resolve(read().conflicts[0]!.line, { keep, from: 'theirs' })
+    posted.pop()
+  }
   await read().submit('')
   const mine = { ...drag('green', 2), from: 'theirs' }
   expect(posted[1]!.changeset.changes).toEqual([
