@@ -126,6 +126,13 @@ export function expectOnMap(
     if (unit && !shape.surface.startsWith('library_object_'))
       expectAt(outlineOfUnit.get(unit), shape)
   }
+  // A fairway is mapped with an opening under each tee that lies on it.
+  const gone = before.features.filter(shape => removed.includes(shape.id) && isArea(shape))
+  for (const { id, surface, points } of after.features) {
+    const isOpening = after.sources.get(id)?.role.endsWith('island')
+    if (isOpening && gone.some(shape => isOn(points, shape.points)))
+      throw new Error(`What was deleted has left its opening: ${surface}`)
+  }
   for (const unit of units.values()) known.add(outlineOfUnit.get(unit)!)
   for (const source of opened.sources.values()) known.add(outlineOf(source))
   for (const [outline, [shape]] of there) {
