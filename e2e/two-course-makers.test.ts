@@ -126,22 +126,22 @@ test('two course makers meet on one course, and neither loses a change', async (
   await pia.close()
 
   // The same cell and the same pin.
-  const changeCardAndPin = async (maker: CourseMaker, par: string, day: string) => {
+  const changeCardAndPin = async (maker: CourseMaker, par: string, position: string) => {
     const { page } = maker
     await maker.openStep('Scorecard')
     await page.getByLabel('Par, hole 1', { exact: true }).fill(par)
     await maker.openStep('Hole layout')
-    await page.getByLabel('Pin 1 day', { exact: true }).focus()
+    await page.getByLabel('Pin 1 position', { exact: true }).focus()
     await page.keyboard.press('ArrowDown')
-    await page.getByRole('option', { name: day }).click()
+    await page.getByRole('option', { name: position }).click()
     await maker.changes(2)
   }
-  await Promise.all([changeCardAndPin(pia, '5', 'Thursday'), changeCardAndPin(sam, '3', 'Friday')])
+  await Promise.all([changeCardAndPin(pia, '5', 'Front'), changeCardAndPin(sam, '3', 'Middle')])
   await pia.submit()
   await pia.submitted(5)
   await sam.submit()
   await sam.settle('Hole 1 par · now 5', 'Use mine')
-  await sam.settle('now Thursday', 'Keep theirs')
+  await sam.settle('now front', 'Keep theirs')
 
   // The server takes it, and the answer is lost on its way.
   server.loseAnswers(/\/changesets$/)
@@ -153,8 +153,8 @@ test('two course makers meet on one course, and neither loses a change', async (
   await Promise.all([pia.close(), sam.close()])
   const first = sam.page.getByRole('region', { name: 'Hole 1' })
   await first.getByText('par 3').waitFor()
-  // Theirs, and the pin that was there for that day.
-  await first.getByText('Thursday', { exact: true }).nth(1).waitFor()
+  // Theirs, and the pin that was there.
+  await first.getByText('Front', { exact: true }).nth(1).waitFor()
 
   const seen = await Promise.all(
     [pia, sam].map(async ({ page, openStep, press, close, held }) => {
