@@ -77,6 +77,7 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
   })
   // The draft may first have to catch up with the server, which can take long.
   const submitting = isPending || draft.submitting
+  // Beside the button that they disable: a long list would hide them.
   const reasons = blockers.map(blocker => (
     <p key={blocker} role="status" className={styles.blocker}>
       {blocker}
