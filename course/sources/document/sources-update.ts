@@ -13,7 +13,7 @@ export const noSources: PreparedSources = { version: 1, context: {}, units: [], 
 
 export function sourcesUpdate(before: PreparedSources, after: PreparedSources): SourcesUpdate {
   return {
-    context: after.context,
+    context: isSameJson(before.context, after.context) ? before.context : after.context,
     units: named(before.units, after.units),
     pointLists: named(before.pointLists, after.pointLists),
   }
