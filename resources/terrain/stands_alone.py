@@ -26,6 +26,10 @@ if not raster or raster.GetMetadataItem("OVERVIEW_FILE", "OVERVIEWS"):
 # Only this format may keep the cells themselves in another file.
 if kind == "HFA" and set(raster.GetFileList()) - {path, f"{path}.aux.xml"}:
     sys.exit(1)
+# With a quote in it, a name there would pass for more of the reference system once GDAL reads its own copy.
+place = raster.GetSpatialRef()
+if place and '\\"' in place.ExportToPROJJSON():
+    sys.exit(1)
 band = raster.GetRasterBand(1)
 facts = {
     "size": [raster.RasterXSize, raster.RasterYSize],

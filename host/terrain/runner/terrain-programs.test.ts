@@ -494,10 +494,15 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
     ['shifted.tif', shifted, '-co', 'GEOTIFF_KEYS_FLAVOR=ESRI_PE'],
     ['shifted.img', shifted, '-of', 'HFA'],
     ['named.tif', named],
+    ['named.img', named.replaceAll('""', '~'), '-of', 'HFA'],
   ] as const) {
     const translated = ['-q', '-a_srs', crs, ...args, whole, join(folder, made)]
     execFileSync('gdal_translate', translated, { stdio: 'ignore' })
   }
+  // Where a file has no text of its whole reference system, GDAL puts one together from the names of its parts.
+  const parts = await readFile(join(folder, 'named.img'), 'latin1')
+  const quoted = parts.replace('PE_COORDSYS', 'PE_COORDNOT').replaceAll('~', '"')
+  await writeFile(join(folder, 'named.img'), quoted, 'latin1')
   utimesSync(grid, 0, new Date())
   // A record behind the points lies at 375, and is too long for any file.
   const endless = Buffer.from(writeLas(points, 'EPSG:32632'))
@@ -549,9 +554,11 @@ raster.SetMetadataItem('OVERVIEW_FILE', '/vsicurl/${address}/x.tif', 'OVERVIEWS'
   for (const name of ['sending.las', 'shifted.tif', 'named.tif']) {
     await runFiles({ _file: join(folder, name), crs })
   }
-  await expect(runFiles({ _file: join(folder, 'shifted.img') })).rejects.toThrow(
-    "It can't be read as elevation data",
-  )
+  for (const name of ['shifted.img', 'named.img']) {
+    await expect(runFiles({ _file: join(folder, name) })).rejects.toThrow(
+      "It can't be read as elevation data",
+    )
+  }
   expect(statSync(grid).atimeMs).toBe(0)
   expect(requests).toBe(0)
   // GDAL writes beside a packed file how long it is, over whatever a link there leads to.
