@@ -7,9 +7,8 @@ import { root } from './set-up.mjs'
 const known = ['0BSD', 'Apache-2.0', 'BSD-3-Clause', 'BSL-1.0', 'ISC', 'MIT', 'OFL-1.1']
 
 const packagesFolder = join(root, 'node_modules')
-/** The font comes in by a style sheet, and the map's presets by a table that was made of them. */
-const otherwise = ['@fontsource-variable/archivo', '@openstreetmap/id-tagging-schema']
-const libraries = new Set(otherwise.map(name => join(packagesFolder, name)))
+/** The font comes in by a style sheet. */
+const libraries = new Set([join(packagesFolder, '@fontsource-variable/archivo')])
 
 /** Every build has this among its plugins. */
 export const noteLibraries = () => ({
