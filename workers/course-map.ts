@@ -7,7 +7,7 @@ import {
   sourcesUpdate,
   updatedSources,
 } from '../course/sources/document/sources-update'
-import { type TracedShapes, traceShapes } from '../course/sources/trace/sources-from-rows'
+import { traceShapes } from '../course/sources/trace/sources-from-rows'
 import type { TraceMemory } from '../course/sources/trace/trace-course'
 import type { TraceInput } from '../course/sources/trace/trace-input'
 
@@ -36,30 +36,22 @@ export type LayoutRequest = Kept &
 /** Parsing one text is faster than copying a million small objects. */
 export type TraceReply = Pick<TraceRequest, 'traceKey'> & ({ json: string } | FailedReply)
 export type LayoutReply = Pick<LayoutRequest, 'seq' | 'courseKey'> & { json: string }
-/** The latest trace and layout, also where the page was told only what has changed: it keeps them. */
-export type WholeMap = {
-  trace?: Pick<TraceRequest, 'traceKey'> & { whole: Blob }
-  layout?: Pick<LayoutRequest, 'seq' | 'courseKey'> & { whole: Blob }
-}
 
 const memory: TraceMemory = {}
-let traced: { traceKey: number; answer: TracedShapes } | undefined
+let traced = noSources
 const builds = new LayoutBuilds()
 let course: BuildCourse | undefined
-let built: BuildMessage | undefined
 
 const unanswered: (TraceRequest | LayoutRequest)[] = []
 /** What can wait leaves a page its first moments. */
 const restMs = 3000
 
 self.onmessage = ({ data }: MessageEvent<TraceRequest | LayoutRequest>) => {
-  clearTimeout(rest)
   unanswered.push(data)
   if (data.isKept) setTimeout(answerAll, restMs)
   else answerAll()
 }
 
-let rest: ReturnType<typeof setTimeout> | undefined
 let last = Promise.resolve()
 
 function answerAll() {
@@ -68,8 +60,6 @@ function answerAll() {
       const reply = request.type === 'trace' ? await trace(request) : build(request)
       if (!request.isKept) self.postMessage(reply)
     }
-    clearTimeout(rest)
-    rest = setTimeout(tellWhole, restMs)
   })
   // Its page then goes on without it.
   last.catch(self.reportError)
@@ -79,48 +69,22 @@ async function trace({ traceKey, isKnown, doc, shapes }: TraceRequest): Promise<
   try {
     const answer = await traceShapes(doc, await shapes.text(), memory)
     if (!('trace' in answer)) return { traceKey, json: JSON.stringify(answer) }
-    const before = sourcesOf(traced?.answer)
-    const changes = sourcesUpdate(before, answer.trace.sources)
-    answer.trace.sources = updatedSources(before, changes)
-    traced = { traceKey, answer }
-    return { traceKey, json: textOf(answer, isKnown ? changes : undefined) }
+    const { sources, frame } = answer.trace
+    const changes = sourcesUpdate(traced, sources)
+    traced = updatedSources(traced, changes)
+    const told = isKnown ? changes : sourcesUpdate(noSources, sources)
+    return { traceKey, json: JSON.stringify({ ...answer, trace: { sources: told, frame } }) }
   } catch (error) {
     return { traceKey, ...failedReply(error) }
   }
 }
 
-const sourcesOf = (answer: TracedShapes | undefined) => answer?.trace.sources ?? noSources
-
-function textOf(
-  { trace, ...answer }: TracedShapes,
-  sources = sourcesUpdate(noSources, trace.sources),
-): string {
-  return JSON.stringify({ ...answer, trace: { ...trace, sources } })
-}
-
 function build({ sources, around, ...message }: LayoutRequest): LayoutReply {
   const { seq, courseKey } = message
   if (sources) {
-    course = { ...(around ?? course!), sources: updatedSources(sourcesOf(traced?.answer), sources) }
+    course = { ...(around ?? course!), sources: updatedSources(traced, sources) }
     builds.receive({ type: around ? 'course' : 'new-version', courseKey, course })
   }
-  built = message
-  return { seq, courseKey, json: answerOf(builds, message) }
-}
-
-function answerOf(builds: LayoutBuilds, message: BuildMessage): string {
   const { patch, error, code, golfJson } = builds.receive(message)!
-  return JSON.stringify({ patch, error, code, golfJson })
-}
-
-function tellWhole() {
-  const whole: WholeMap = {}
-  if (traced) whole.trace = { traceKey: traced.traceKey, whole: new Blob([textOf(traced.answer)]) }
-  if (built && course) {
-    const { seq, courseKey } = built
-    const anew = new LayoutBuilds()
-    anew.receive({ type: 'course', courseKey, course })
-    whole.layout = { seq, courseKey, whole: new Blob([answerOf(anew, built)]) }
-  }
-  self.postMessage(whole)
+  return { seq, courseKey, json: JSON.stringify({ patch, error, code, golfJson }) }
 }

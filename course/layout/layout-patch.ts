@@ -2,6 +2,7 @@
  * What changed from one layout of a course to the next. The worker's differ remembers what it
  * sent last, so every patch has to be merged, in the order in which they come.
  */
+import { isSame } from '../basics/is-same'
 import type {
   FeatureSource,
   HoleLayout,
@@ -74,15 +75,14 @@ export class LayoutDiffer {
       const sentName = last.names.get(id) ?? name
       const isNew =
         !known ||
-        (known !== feature && !isSameRecord({ ...known, name }, feature)) ||
+        (known !== feature && !isSame({ ...known, name }, feature)) ||
         (isNewVersion && sentName !== name)
       sent.names.set(id, isNew ? name : sentName)
       return isNew
     })
-    const sources = [...layout.sources].filter(([id, source]) => {
-      const known = last.sources.get(id)
-      return !known || !isSameRecord(known, source)
-    })
+    const sources = [...layout.sources].filter(
+      ([id, source]) => !isSame(last.sources.get(id), source),
+    )
     const isOrderKept =
       sent.order.length === last.order.length &&
       sent.order.every((id, index) => id === last.order[index]) &&
@@ -99,21 +99,6 @@ export class LayoutDiffer {
       layouts: sent.layouts === last.layouts ? null : layout.layouts,
     }
   }
-}
-
-/** Nearly all members are still the same objects, so that few are written out to be compared. */
-function isSameRecord<T extends object>(known: T, record: T): boolean {
-  if (known === record) return true
-  const keys = Object.keys(record) as (keyof T)[]
-  const knownKeys = Object.keys(known)
-  return (
-    keys.length === knownKeys.length &&
-    keys.every(
-      (key, place) =>
-        key === knownKeys[place] &&
-        (known[key] === record[key] || JSON.stringify(known[key]) === JSON.stringify(record[key])),
-    )
-  )
 }
 
 /** None when ids that stayed have changed places. */

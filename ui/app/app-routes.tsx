@@ -46,16 +46,15 @@ const AdminInsightsPage = lazyPage(() => import('../admin/admin-insights-page'))
 const AdminLogsPage = lazyPage(() => import('../admin/admin-logs-page'))
 const DeepRoughLabelsPage = lazyPage(() => import('../admin/deep-rough-labels-page'))
 
-const MapEditorPage = import.meta.env.DEV
-  ? lazyPage(() => import('../studio/map-editor-page'))
-  : null
-const KitPage = import.meta.env.DEV ? lazyPage(() => import('../kit/kit-page')) : null
-const LayoutPicturePage = import.meta.env.DEV
-  ? lazyPage(() => import('../studio/layout-picture-page'))
-  : null
-const MapPicturePage = import.meta.env.DEV
-  ? lazyPage(() => import('../studio/map-picture-page'))
-  : null
+/** For developers. */
+const devPages = import.meta.env.DEV
+  ? [
+      { path: '/dev/editor', Page: lazyPage(() => import('../studio/map-editor-page')) },
+      { path: '/dev/layout', Page: lazyPage(() => import('../studio/layout-picture-page')) },
+      { path: '/dev/map', Page: lazyPage(() => import('../studio/map-picture-page')) },
+      { path: '/kit', Page: lazyPage(() => import('../kit/kit-page')) },
+    ]
+  : []
 
 export function AppRoutes() {
   return (
@@ -161,46 +160,17 @@ export function PageRoutes() {
           </Route>
         </Route>
       </Route>
-      {MapEditorPage && (
+      {devPages.map(({ path, Page }) => (
         <Route
-          path="/dev/editor"
+          key={path}
+          path={path}
           element={
             <Suspense>
-              <MapEditorPage />
+              <Page />
             </Suspense>
           }
         />
-      )}
-      {KitPage && (
-        <Route
-          path="/kit"
-          element={
-            <Suspense>
-              <KitPage />
-            </Suspense>
-          }
-        />
-      )}
-      {LayoutPicturePage && (
-        <Route
-          path="/dev/layout"
-          element={
-            <Suspense>
-              <LayoutPicturePage />
-            </Suspense>
-          }
-        />
-      )}
-      {MapPicturePage && (
-        <Route
-          path="/dev/map"
-          element={
-            <Suspense>
-              <MapPicturePage />
-            </Suspense>
-          }
-        />
-      )}
+      ))}
       <Route path="*" element={<Navigate to="/app/play" replace />} />
     </Routes>
   )

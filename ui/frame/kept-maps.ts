@@ -7,39 +7,42 @@ const cacheName = 'course-maps'
 /** Two for each of the latest versions of courses, some fifteen megabytes together. */
 const mostKept = 8
 /** Smaller ones are made as fast as they are read. */
-const leastSize = 100_000
+const leastLength = 100_000
+/** What can wait leaves a page its first moments. */
+const restMs = 3000
 
 export type Content = string | Blob | ArrayBuffer | Uint8Array
 
-/** Undefined until it has been made once, and where nothing can be kept. */
-export async function keptMap(from: readonly Content[]): Promise<string | undefined> {
-  const place = await placeOf(from).catch(() => undefined)
-  return place?.found?.text()
+export type KeptMap = {
+  /** Undefined until it has been made once. */
+  text?: string
+  keep(text: string): void
 }
 
-export async function keepMap(from: readonly Content[], map: Blob): Promise<void> {
-  if (map.size < leastSize) return
+export async function keptMap(from: readonly Content[]): Promise<KeptMap> {
+  const nothingKept = { keep() {} }
+  // Live reload changes the program, and not its name.
+  if (!import.meta.env.PROD) return nothingKept
   try {
-    const place = await placeOf(from)
-    if (!place || place.found) return
-    const { maps, key } = place
-    // If the player signs out meanwhile, this cache is gone, and what is put into it goes nowhere.
-    await maps.put(key, new Response(map))
-    const keys = await maps.keys()
-    for (const oldest of keys.slice(0, -mostKept)) await maps.delete(oldest)
+    const maps = await caches.open(cacheName)
+    const digests = await Promise.all(from.map(digest))
+    // The browser wants an address.
+    const key = `/${cacheName}/${await digest(digests.join())}`
+    const found = await maps.match(key)
+    return { text: await found?.text(), keep: text => void keep(maps, key, text).catch(() => {}) }
   } catch {
-    // A full disk keeps none.
+    // Where nothing can be kept, it is made each time.
+    return nothingKept
   }
 }
 
-async function placeOf(from: readonly Content[]) {
-  // Live reload changes the program, and not its name.
-  if (!import.meta.env.PROD) return undefined
-  const maps = await caches.open(cacheName)
-  const digests = await Promise.all(from.map(digest))
-  // The browser wants an address.
-  const key = `/${cacheName}/${await digest(digests.join())}`
-  return { maps, key, found: await maps.match(key) }
+async function keep(maps: Cache, key: string, text: string): Promise<void> {
+  if (text.length < leastLength) return
+  await new Promise(resolve => setTimeout(resolve, restMs))
+  // If the player has signed out since, this cache is gone, and what is put into it goes nowhere.
+  await maps.put(key, new Response(text))
+  const keys = await maps.keys()
+  for (const oldest of keys.slice(0, -mostKept)) await maps.delete(oldest)
 }
 
 export async function forgetKeptMaps(): Promise<void> {

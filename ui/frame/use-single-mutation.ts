@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { isSame } from '../../course/basics/is-same'
 import { type LastingMutation, useLastingMutation } from './use-lasting-mutation'
 
 /**
@@ -32,19 +33,3 @@ export const isSending = (
   { isPending, variables }: { isPending: boolean; variables: unknown },
   one: unknown,
 ) => isPending && isSame(variables, one)
-
-/** Each press makes its record anew. What is no plain record, such as a file, is itself only. */
-export function isSame(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true
-  if (!isRecord(a) || !isRecord(b)) return false
-  const names = Object.keys(a)
-  return (
-    names.length === Object.keys(b).length &&
-    names.every(name => name in b && isSame(a[name], b[name]))
-  )
-}
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  value !== null &&
-  typeof value === 'object' &&
-  [Object.prototype, Array.prototype].includes(Object.getPrototypeOf(value))

@@ -1,9 +1,10 @@
 import { type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { isSame } from '../../course/basics/is-same'
 import { playerHere } from './password-needed'
 import { isPassing } from './until-read'
 import { type LastingMutation, useUnfinishedWrite } from './use-lasting-mutation'
-import { isSame, useSingleMutation } from './use-single-mutation'
+import { useSingleMutation } from './use-single-mutation'
 
 export type Write<Sent, Reply> = {
   write: (sent: Sent) => Promise<Reply>

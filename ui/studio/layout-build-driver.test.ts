@@ -6,10 +6,7 @@ import type { LayoutReply } from '../../workers/course-map'
 import type { LayoutResult } from './layout-build-driver'
 import { settled, startedWorkers } from './map-worker.fixture'
 
-afterEach(() => {
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
-})
+afterEach(() => vi.unstubAllGlobals())
 
 function courseWithGreens(...places: number[]): BuildCourse {
   const greens = places.map(x => [
@@ -114,36 +111,27 @@ test('without workers, and when the worker breaks, the page builds itself', asyn
   expect(results.map(startXs)).toEqual([[100, 200]])
 })
 
-test('a map that an earlier page has shown is there at once, and its next version builds on it', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+test('a map that an earlier page has built shows at once, and its next version builds on it', async () => {
   const { startDriver, course } = await openStudio()
   const kept = new Map<string, string>()
   const keptMaps = await import('../frame/kept-maps')
-  vi.spyOn(keptMaps, 'keptMap').mockImplementation(async from => kept.get(JSON.stringify(from)))
-  vi.spyOn(keptMaps, 'keepMap').mockImplementation(async (from, map) => {
-    kept.set(JSON.stringify(from), await map.text())
+  vi.spyOn(keptMaps, 'keptMap').mockImplementation(async from => {
+    const key = JSON.stringify(from)
+    return { text: kept.get(key), keep: text => void kept.set(key, text) }
   })
-  const version = (x: number) => ({ ...course, sources: courseWithGreens(100, x).sources })
-  const rest = async () => {
-    vi.advanceTimersByTime(10_000)
-    await settled()
-  }
   const first = startDriver()
   await first.build(course)
   await first.worker.work()
-  await first.build(version(300))
-  await first.worker.work()
-  await rest()
   first.driver.end()
   expect(kept.size).toBe(1)
 
   const { results, build, worker } = startDriver()
-  await build(version(300))
-  expect(results.map(startXs)).toEqual([[100, 300]])
-  await build(version(400))
+  await build(course)
+  expect(results.map(startXs)).toEqual([[100, 200]])
+  await build({ ...course, sources: courseWithGreens(100, 300).sources })
   await worker.work()
   expect(results.map(startXs)).toEqual([
+    [100, 200],
     [100, 300],
-    [100, 400],
   ])
 })

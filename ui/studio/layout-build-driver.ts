@@ -6,12 +6,8 @@ import { type CourseFailure, failedReply } from '../../course/sources/document/c
 import type { SourceEdit } from '../../course/sources/document/document'
 import { sourcesUpdate } from '../../course/sources/document/sources-update'
 import type { OsmGolf } from '../../course/sources/map/map-context'
-import type {
-  LayoutRequest as LayoutMessage,
-  LayoutReply,
-  WholeMap,
-} from '../../workers/course-map'
-import { type Content, keepMap, keptMap } from '../frame/kept-maps'
+import type { LayoutRequest as LayoutMessage, LayoutReply } from '../../workers/course-map'
+import { type Content, keptMap } from '../frame/kept-maps'
 import { latestTrace, mapWorker } from './trace-captured-shapes'
 
 export interface LayoutRequest {
@@ -64,14 +60,16 @@ export class LayoutBuildDriver {
   /** The last build whose patch is in it. */
   #mergedSeq = 0
   #golf: OsmGolf | null = null
+  /** The first build of a course, unless an earlier page has kept the same. */
+  #unkept: { seq: number; keep(json: string): void } | undefined
   #asked = Promise.resolve()
   readonly #ended = new AbortController()
 
   constructor(private readonly onResult: (result: LayoutResult) => void) {
     const { signal } = this.#ended
-    const hear = ({ data }: MessageEvent<LayoutReply | WholeMap>) => {
-      if ('courseKey' in data) this.#receive(data)
-      else if ('layout' in data && data.layout) this.#keep(data.layout)
+    const hear = ({ data }: MessageEvent<LayoutReply>) => {
+      this.#receive(data)
+      if (data.seq && data.seq === this.#unkept?.seq) this.#unkept.keep(data.json)
     }
     this.#worker?.addEventListener('message', hear, { signal })
     this.#worker?.addEventListener('error', () => this.#withoutWorker(), { signal })
@@ -110,18 +108,12 @@ export class LayoutBuildDriver {
       seq,
       ops,
       ground,
-      isKept: kept !== undefined,
+      isKept: kept?.text !== undefined,
       ...(isNew && { sources: sourcesUpdate(latestTrace().sources, sources) }),
       ...(isOpening && { around }),
     } satisfies LayoutMessage)
-    if (kept) this.#receive({ courseKey, seq, json: kept })
-  }
-
-  #keep({ courseKey, seq, whole }: NonNullable<WholeMap['layout']>): void {
-    const request = this.#latest
-    const isShown = courseKey === this.#courseKey && seq === this.#seq && seq === this.#mergedSeq
-    if (request && isShown && request.course === this.#course)
-      void keepMap(madeFrom(request), whole)
+    if (kept?.text) this.#receive({ courseKey, seq, json: kept.text })
+    else if (kept) this.#unkept = { seq, keep: kept.keep }
   }
 
   /** For good. */

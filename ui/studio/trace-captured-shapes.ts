@@ -5,8 +5,8 @@ import { noSources, updatedSources } from '../../course/sources/document/sources
 import type { StoredScenery } from '../../course/sources/map/scenery'
 import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import type { SharedShape, UnreadyShapes } from '../../server/types/directory-course'
-import type { TraceReply, TraceRequest, WholeMap } from '../../workers/course-map'
-import { type Content, keepMap, keptMap } from '../frame/kept-maps'
+import type { TraceReply, TraceRequest } from '../../workers/course-map'
+import { type Content, keptMap } from '../frame/kept-maps'
 import { startWorker } from '../frame/start-worker'
 
 export type TracedCourse = {
@@ -36,9 +36,6 @@ export function mapWorker(): Worker | null {
     )
     // Its program did not load, or broke. What it can't read comes as a reply.
     worker?.addEventListener('error', endWorker)
-    worker?.addEventListener('message', ({ data: { trace } }: MessageEvent<WholeMap>) => {
-      if (trace?.traceKey === traces && latest !== noTrace) void keepMap(latest.from, trace.whole)
-    })
   }
   return worker
 }
@@ -79,8 +76,13 @@ export async function traceCapturedShapes(
     latest = noTrace
     const traceKey = ++traces
     const request = { type: 'trace', traceKey, isKnown: known !== noTrace, doc, shapes } as const
-    if (kept) tracer.postMessage({ ...request, isKept: true })
-    const traced = JSON.parse(kept ?? (await replyOf(tracer, request, signal)))
+    let json = kept?.text
+    if (json) tracer.postMessage({ ...request, isKept: true })
+    else {
+      json = await replyOf(tracer, request, signal)
+      kept?.keep(json)
+    }
+    const traced = JSON.parse(json)
     if (traced.state !== 'ready') return traced
     const sources = updatedSources(known.sources, traced.trace.sources)
     if (traceKey === traces) latest = { sources, from }

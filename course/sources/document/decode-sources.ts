@@ -156,31 +156,28 @@ function refResolver(
   /** Whether what holds no reference may be the document's own. */
   isShared = true,
 ): Resolve {
-  function resolve(value: unknown): unknown {
+  return function resolve(value: unknown, path: string): unknown {
     if (typeof value !== 'object' || value === null) return value
     if (isShared && !hasReservedKey(value)) return value
-    if (Array.isArray(value)) return value.map(resolve)
-    const keys = Object.keys(value)
-    if (!keys.some(key => key.startsWith('$'))) return mapRecord(value, resolve)
+    if (Array.isArray(value)) {
+      return value.map((entry, index) => resolve(entry, `${path}[${index}]`))
+    }
     const pointListId = refOf(value, '$pts')
     if (pointListId !== undefined) {
       const ring = typeof pointListId === 'string' ? rings.get(pointListId) : undefined
-      if (!ring) throw new Fault('missing_point_list', value, `: ${String(pointListId)}`)
+      if (!ring) {
+        throw new PreparedSourcesError('missing_point_list', `${path}: ${String(pointListId)}`)
+      }
       referenced?.add(pointListId as string)
       return ring
     }
     const slot = slotRefOf(value)
     if (slot !== null) return { $slot: slot }
-    throw new Fault('reserved_key', value, ` {${keys.join(', ')}}`)
-  }
-  return (value, path) => {
-    try {
-      return resolve(value)
-    } catch (error) {
-      if (!(error instanceof Fault)) throw error
-      const { code, place, detail } = error
-      throw new PreparedSourcesError(code, path + wayTo(place, value) + detail)
+    const keys = Object.keys(value)
+    if (keys.some(key => key.startsWith('$'))) {
+      throw new PreparedSourcesError('reserved_key', `${path} {${keys.join(', ')}}`)
     }
+    return mapRecord(value, (member, key) => resolve(member, `${path}.${key}`))
   }
 }
 
@@ -190,27 +187,6 @@ function hasReservedKey(value: unknown): boolean {
   return Object.keys(value).some(
     key => key.startsWith('$') || hasReservedKey((value as JsonRecord)[key]),
   )
-}
-
-/** Only faults need the way to a value, so it is looked for no sooner. */
-class Fault extends Error {
-  constructor(
-    readonly code: string,
-    readonly place: object,
-    readonly detail: string,
-  ) {
-    super(code)
-  }
-}
-
-function wayTo(place: object, within: unknown): string | undefined {
-  if (within === place) return ''
-  if (typeof within !== 'object' || within === null) return undefined
-  for (const [key, member] of Object.entries(within)) {
-    const way = wayTo(place, member)
-    if (way !== undefined) return (Array.isArray(within) ? `[${key}]` : `.${key}`) + way
-  }
-  return undefined
 }
 
 function resolveUnit(

@@ -1,6 +1,6 @@
 /** The difference between two versions of a document, for whoever has the earlier one. */
 import { byId } from '../../basics/by-id'
-import { isSameJson } from '../../basics/same-json'
+import { isSame } from '../../basics/is-same'
 import type { PointList, PreparedSources, SourceUnit } from './document'
 
 /** Entries that stayed the same are named by their place in the version before. */
@@ -13,7 +13,7 @@ export const noSources: PreparedSources = { version: 1, context: {}, units: [], 
 
 export function sourcesUpdate(before: PreparedSources, after: PreparedSources): SourcesUpdate {
   return {
-    context: isSameJson(before.context, after.context) ? before.context : after.context,
+    context: after.context,
     units: named(before.units, after.units),
     pointLists: named(before.pointLists, after.pointLists),
   }
@@ -27,7 +27,7 @@ function named<Entry extends { id: string }>(
   const places = new Map(before.map((entry, place) => [entry, place]))
   return after.map(entry => {
     const same = known.get(entry.id)
-    return same && isSameJson(same, entry) ? places.get(same)! : entry
+    return same && isSame(same, entry) ? places.get(same)! : entry
   })
 }
 

@@ -3,7 +3,7 @@
  * that cannot read its rows says so on the console and stays empty; the course still loads.
  */
 
-import { isSameJson } from '../../basics/same-json'
+import { isSame } from '../../basics/is-same'
 import type { LayerSource } from '../../catalogs/osm-element'
 import { canvasBox, openRing } from '../../geometry/canvas-geometry'
 import { makeCanvasProjector } from '../../geometry/canvas-projection'
@@ -93,7 +93,7 @@ export async function traceCourse(
   const source = layerSourcesOf(rows, null, null, input.partSources)
   const { holeRoutings: _, ...around } = input
   const readFrom = [around, rows?.syncedAt == null, rows?.layers]
-  if (!memory.map || !isSameJson(memory.map.readFrom, readFrom)) {
+  if (!memory.map || !isSame(memory.map.readFrom, readFrom)) {
     memory.map = { readFrom, context: await traceMapContext(trace, source) }
   }
   const osmCtx = memory.map.context

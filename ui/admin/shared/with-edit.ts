@@ -1,4 +1,4 @@
-import { isSame } from '../../frame/use-single-mutation'
+import { isSame } from '../../../course/basics/is-same'
 
 /**
  * Adds an edit to those of a stored record. A value that is back as it is stored counts as no edit, so that a

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { isSame } from '../../../course/basics/is-same'
 import type {
   SettingsPreset,
   SettingValue,
@@ -10,7 +11,7 @@ import { nextForm } from '../../frame/next-form'
 import { ReadState } from '../../frame/read-state'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
-import { isSame, isSending } from '../../frame/use-single-mutation'
+import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'

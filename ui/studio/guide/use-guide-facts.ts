@@ -4,6 +4,7 @@ import type { DraftContent } from '../../../course/draft/content/draft-content'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { useWithSubmitted } from '../../draft/use-with-submitted'
+import { useSameRecord } from '../../frame/use-same-record'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import { expectedHoleCount, guideHoles, placementChecks } from './guide-holes'
 import { stepStatusLines } from './step-status'
@@ -59,33 +60,18 @@ export function useGuideFacts(record: EditableCard | undefined, map: CourseMapEd
     [doc, shapes, golf, card, layoutChanges, isChecked],
   )
   const expectedHoles = expectedHoleCount(card, golf)
-  const footprintDrafted = terrainChanges.some(({ op }) => op === 'canvas')
-  const statusLines = useMemo(
-    () =>
-      stepStatusLines({
-        card,
-        coverage,
-        expectedHoles,
-        golf,
-        shapes,
-        waitsFor,
-        record,
-        editedCells,
-        footprintDrafted,
-        trees,
-      }),
-    [
-      card,
-      coverage,
-      expectedHoles,
-      golf,
-      shapes,
-      waitsFor,
-      record,
-      editedCells,
-      footprintDrafted,
-      trees,
-    ],
-  )
+  const facts = useSameRecord({
+    card,
+    coverage,
+    expectedHoles,
+    golf,
+    shapes,
+    waitsFor,
+    record,
+    editedCells,
+    footprintDrafted: terrainChanges.some(({ op }) => op === 'canvas'),
+    trees,
+  })
+  const statusLines = useMemo(() => stepStatusLines(facts), [facts])
   return { card, coverage, expectedHoles, statusLines }
 }

@@ -221,7 +221,7 @@ function useSteady<Value>(built: Value | undefined): Value | undefined {
 }
 
 /** Long enough for a map without edits to be drawn. */
-const restMs = 2000
+const restMs = 500
 
 /** Tells whether edits can be laid over the base without keeping the player waiting. */
 function useWarmUp(base: LayoutBase | undefined, isAwaited: boolean): boolean {

@@ -3,6 +3,7 @@ import type { LayoutFeature } from '../../../course/layout/records'
 import type { LatLon, Ring } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'
 import type { CourseHoleLayout } from '../../course-map/use-course-hole-layout'
+import { useSameRecord } from '../../frame/use-same-record'
 import { MapLoading } from '../../kit/busy-note'
 import type { CourseImagery } from '../../map/course-imagery'
 import { MapCanvas, type MapScene, type StoredTileLayer } from '../../map/map-canvas'
@@ -84,34 +85,17 @@ export function FootprintMapCanvas(props: FootprintMapCanvasProps) {
   const canMove = onMove !== undefined
 
   const { layout, shapes, loading, built, canvas } = golf
-  const shown = useMemo(
-    () => ({
-      plan,
-      fitted,
-      showOuter,
-      coverage,
-      seen,
-      horizon,
-      golf: { layout, shapes, built, canvas },
-      lat: origin.lat,
-      onGrab: canMove ? onGrab : undefined,
-    }),
-    [
-      plan,
-      fitted,
-      showOuter,
-      coverage,
-      seen,
-      horizon,
-      layout,
-      shapes,
-      built,
-      canvas,
-      origin,
-      canMove,
-      onGrab,
-    ],
-  )
+  const shown = useSameRecord({
+    plan,
+    fitted,
+    showOuter,
+    coverage,
+    seen,
+    horizon,
+    golf: useSameRecord({ layout, shapes, built, canvas }),
+    lat: origin.lat,
+    onGrab: canMove ? onGrab : undefined,
+  })
   return (
     <FootprintSceneContext value={shown}>
       <MapCanvas

@@ -8,6 +8,7 @@ import type {
   TerrainJobResult,
   TerrainProgress,
 } from '../../../bridge/types/terrain'
+import { isSame } from '../../../course/basics/is-same'
 import { squareAround, terrainResolution } from '../../../course/catalogs/canvas-plan'
 import type { TerrainBuildRecord } from '../../../server/types/directory'
 import type { CanvasPlan } from '../../../server/types/place'
@@ -15,7 +16,6 @@ import { directoryApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
 import { joinHostJob, runHostJob } from '../../frame/host-job'
-import { isSame } from '../../frame/use-single-mutation'
 import type { JobProgress } from '../../kit/job-progress'
 import { terrainStepPlan } from './terrain-step-plan'
 import { TerrainStepTracker } from './terrain-step-tracker'
