@@ -2,6 +2,7 @@
  * Keeps the layers of a build for the next one. Most edits touch one golf surface, and the
  * thousands of roads, houses and fences around it come out as they were.
  */
+import { isSame } from '../basics/is-same'
 import type { Ring } from '../geometry/point'
 import type { AddKept, BuildContext } from './build-context'
 import type { FitMemory } from './curve-fitting'
@@ -81,29 +82,12 @@ export class LayerMemory {
 }
 
 /** Lists are the same when their entries are; they are often put together anew. */
-function sameInput(before: object, after: object): boolean {
-  return sameMembers(before, after, (a, b) =>
-    Array.isArray(a) && Array.isArray(b)
-      ? a.length === b.length && b.every((entry, place) => sameEntry(a[place], entry))
-      : a === b,
-  )
-}
+const sameInput = (before: object, after: object) =>
+  isSame(before, after, (a, b) => (Array.isArray(a) ? isSame(a, b, sameEntry) : a === b))
 
 /** Shapes may be put together anew too. Their outline tells whose they are. */
-function sameEntry(a: unknown, b: unknown): boolean {
-  if (a === b) return true
-  return isShape(a) && isShape(b) && a.points === b.points && sameMembers(a, b, Object.is)
-}
+const sameEntry = (a: unknown, b: unknown) =>
+  a === b || (isShape(a) && isShape(b) && a.points === b.points && isSame(a, b, Object.is))
 
 const isShape = (value: unknown): value is { points: unknown } =>
   typeof value === 'object' && value !== null && 'points' in value
-
-function sameMembers(
-  before: object,
-  after: object,
-  isSame: (a: unknown, b: unknown) => boolean,
-): boolean {
-  const known = new Map(Object.entries(before))
-  const members = Object.entries(after)
-  return known.size === members.length && members.every(([key, b]) => isSame(known.get(key), b))
-}

@@ -5,6 +5,7 @@
  */
 
 import type { DigProfile } from '../catalogs/surfaces/dig-profile'
+import type { SurfaceRef } from '../catalogs/surfaces/surface-classes'
 import type { TreeChoiceText } from '../catalogs/trees/tree-species-choice'
 import type { Line, Point } from '../geometry/point'
 import type { PinDay, PinPosition } from '../sources/golf/hole-element-move'
@@ -45,10 +46,9 @@ export interface SmoothingSettings {
   iterations: number
 }
 
-export interface LayoutFeature {
+export interface LayoutFeature extends SurfaceRef {
   id: string
   name: string
-  surface: string
   color: string
   points: Point[]
   visible: boolean
@@ -74,12 +74,6 @@ export interface LayoutFeature {
   bezierControls?: Line[]
   nodeTypes?: NodeType[]
 
-  /** What the surface is made of, for the surface families that have sub-types. */
-  roadType?: string
-  pathType?: string
-  landcoverType?: string
-  fenceType?: string
-  stepsType?: string
   bridgeType?: string
 
   osmTags?: Record<string, string>

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { isRecord } from '../../course/basics/is-same'
+import { isSame } from '../../course/basics/is-same'
 
 /** Gives the same record again while its members are the same, whoever made it anew. */
 export function useSameRecord<Fields extends object>(record: Fields): Fields {
@@ -12,12 +12,4 @@ export function useSameRecord<Fields extends object>(record: Fields): Fields {
 }
 
 /** A record made for the occasion counts as the same while its members are. */
-export function sameEntries(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true
-  if (!isRecord(a) || !isRecord(b) || Array.isArray(a) !== Array.isArray(b)) return false
-  const keys = Object.keys(a)
-  return (
-    keys.length === Object.keys(b).length &&
-    keys.every(key => Object.hasOwn(b, key) && Object.is(a[key], b[key]))
-  )
-}
+export const sameEntries = (a: unknown, b: unknown): boolean => isSame(a, b, Object.is)

@@ -13,6 +13,7 @@ type ConfirmDialogProps = {
   /** The confirmed work is running. */
   busy?: boolean
   confirmDisabled?: boolean
+  cancelDisabled?: boolean
   onConfirm: () => void
   onCancel: () => void
 }
@@ -27,6 +28,7 @@ export function ConfirmDialog({
   destructive = false,
   busy = false,
   confirmDisabled = false,
+  cancelDisabled = false,
   onConfirm,
   onCancel,
 }: ConfirmDialogProps) {
@@ -39,7 +41,9 @@ export function ConfirmDialog({
       role="alertdialog"
       footer={
         <>
-          <Button onClick={() => onCancel()}>{cancelLabel}</Button>
+          <Button disabled={cancelDisabled} onClick={() => onCancel()}>
+            {cancelLabel}
+          </Button>
           <Button
             variant={destructive ? 'danger' : 'primary'}
             disabled={busy || confirmDisabled}

@@ -1,4 +1,5 @@
-import type { AxisBox, Point } from '../../course/geometry/point'
+import { ringBounds } from '../../course/geometry/canvas-geometry'
+import type { Point } from '../../course/geometry/point'
 import type { LatLon } from '../../server/types/place'
 import type { TileKey } from './imagery-tiles'
 import { lonLatToMercator, sceneScale } from './map-scene'
@@ -27,13 +28,5 @@ export function coverOf(
       return [originX + sceneX / sceneScale, originY + sceneY / sceneScale]
     }),
   )
-  const xs = corners.map(([x]) => x)
-  const ys = corners.map(([, y]) => y)
-  const box: AxisBox = {
-    minX: Math.min(...xs),
-    maxX: Math.max(...xs),
-    minY: Math.min(...ys),
-    maxY: Math.max(...ys),
-  }
-  return tilesCovering(box, tileLevelFor(1 / (zoom * sceneScale), depth))
+  return tilesCovering(ringBounds(corners), tileLevelFor(1 / (zoom * sceneScale), depth))
 }

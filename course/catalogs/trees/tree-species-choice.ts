@@ -16,10 +16,7 @@ type Pool = readonly Readonly<MixShare>[]
  */
 export type TreeChoiceText = string
 
-export interface SpeciesRequest {
-  seed: string
-  choice?: TreeChoiceText | null
-  family?: string | null
+interface TreeForm {
   leafType?: string | null
   broadleafForm?: boolean
   heightM?: number | null
@@ -27,18 +24,19 @@ export interface SpeciesRequest {
   onTurf?: boolean
 }
 
+export interface SpeciesRequest extends TreeForm {
+  seed: string
+  choice?: TreeChoiceText | null
+  family?: string | null
+}
+
 /** What the choice reads of a tree. */
-export interface SpeciesTree {
+export interface SpeciesTree extends TreeForm {
   /** Tile row, tile column, north step and east step, joined by ":". */
   id: string
   species?: string | null
   osm?: { type: 'node' | 'way'; id: number } | null
   group?: string | null
-  leafType?: string | null
-  broadleafForm?: boolean
-  heightM?: number | null
-  crownM?: number | null
-  onTurf?: boolean
 }
 
 const coniferWords = ['pine', 'spruce', 'fir', 'cypress', 'hemlock', 'cedar', 'cryptomeria']

@@ -2,6 +2,7 @@
  * The picture of one tiled overlay around the present view. Its tiles lie straight in it, though
  * they are turned a little on the canvas, and it is turned as a whole when it is drawn.
  */
+import { ringBounds } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox, Point } from '../../../course/geometry/point'
 import type { ImageryTile } from '../../map/canvas-assets'
 import { boxShown, type CanvasTransform } from './canvas-transform'
@@ -158,14 +159,7 @@ function drawTiles({ picture, transform, tiles, drawn }: ImageryLayer, pictures:
   const corners = cornersOf({ minX: 0, minY: 0, maxX: width, maxY: height }).map(corner =>
     toMetres(transform, corner),
   )
-  const xs = corners.map(([x]) => x)
-  const ys = corners.map(([, y]) => y)
-  const box = {
-    minX: Math.min(...xs),
-    maxX: Math.max(...xs),
-    minY: Math.min(...ys),
-    maxY: Math.max(...ys),
-  }
+  const box = ringBounds(corners)
   const zoom = tileZoomFor(tiles, 1 / transform.scale)
   const growth = (tilePixels + 2 * tileOverlap) / tilePixels
   let isComplete = true

@@ -1,21 +1,12 @@
 import { grownBox, isInBox, ringBounds } from '../../../course/geometry/canvas-geometry'
-import type { AxisBox, Point } from '../../../course/geometry/point'
+import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { perRecord } from '../per-record'
 
 /** The box round a shape's points and handles, which its Bezier curves never leave. */
-export const shapeBounds = perRecord(({ points, bezierControls }: LayoutFeature): AxisBox => {
-  const box = ringBounds(points)
-  for (const entry of bezierControls ?? []) {
-    for (const [x, y] of entry) {
-      if (x < box.minX) box.minX = x
-      if (x > box.maxX) box.maxX = x
-      if (y < box.minY) box.minY = y
-      if (y > box.maxY) box.maxY = y
-    }
-  }
-  return box
-})
+export const shapeBounds = perRecord(({ points, bezierControls = [] }: LayoutFeature) =>
+  ringBounds([points, ...bezierControls].flat()),
+)
 
 /** Curves without handles swing out past their points. */
 export function curveOvershoot(shape: LayoutFeature): number {

@@ -1,5 +1,5 @@
 /** Which of an overlay's tiles show at a place and a scale. */
-import { boxesMeet } from '../../../course/geometry/canvas-geometry'
+import { boxesMeet, ringBounds } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox } from '../../../course/geometry/point'
 import type { ImageryTile } from '../../map/canvas-assets'
 import { perRecord } from '../per-record'
@@ -16,14 +16,12 @@ type TileIndex = {
 
 export const tileBox = perRecord(({ affine }: ImageryTile): AxisBox => {
   const [x0, y0, ux, uy, vx, vy] = affine
-  const xs = [x0, x0 + ux, x0 + vx, x0 + ux + vx]
-  const ys = [y0, y0 + uy, y0 + vy, y0 + uy + vy]
-  return {
-    minX: Math.min(...xs),
-    maxX: Math.max(...xs),
-    minY: Math.min(...ys),
-    maxY: Math.max(...ys),
-  }
+  return ringBounds([
+    [x0, y0],
+    [x0 + ux, y0 + uy],
+    [x0 + vx, y0 + vy],
+    [x0 + ux + vx, y0 + uy + vy],
+  ])
 })
 
 const indexOf = perRecord((tiles: readonly ImageryTile[]): TileIndex => {

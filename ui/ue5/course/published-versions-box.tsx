@@ -10,8 +10,7 @@ import { untilSignedIn } from '../../frame/password-needed'
 import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
-import { Button } from '../../kit/button'
-import { Dialog } from '../../kit/dialog'
+import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Table } from '../../kit/table'
 import { showToast } from '../../kit/toast'
 import { type Action, ActionsMenu } from '../actions-menu'
@@ -244,26 +243,15 @@ function ChangeDialog({ change, version, write, onCancel }: ChangeDialogProps) {
   const { title, words, warning, confirm, working, failedHere } = versionChanges[change]
   const { versionLabel, isActive, id } = version
   return (
-    <Dialog
+    <ConfirmDialog
       open
-      size="sm"
-      layer="confirm"
-      role="alertdialog"
       title={title(versionLabel)}
-      footer={
-        <>
-          <Button disabled={write.isPending} onClick={onCancel}>
-            Cancel
-          </Button>
-          <Button
-            variant={change === 'delete' ? 'danger' : 'primary'}
-            disabled={write.isPending}
-            onClick={() => write.mutate(id)}
-          >
-            {write.isPending ? working : confirm}
-          </Button>
-        </>
-      }
+      confirmLabel={write.isPending ? working : confirm}
+      destructive={change === 'delete'}
+      confirmDisabled={write.isPending}
+      cancelDisabled={write.isPending}
+      onConfirm={() => write.mutate(id)}
+      onCancel={onCancel}
     >
       <p>{words(versionLabel)}</p>
       {isActive && warning && <p>{warning}</p>}
@@ -272,6 +260,6 @@ function ChangeDialog({ change, version, write, onCancel }: ChangeDialogProps) {
           {failureText(write.error, failedHere)}
         </p>
       )}
-    </Dialog>
+    </ConfirmDialog>
   )
 }

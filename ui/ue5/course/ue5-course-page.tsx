@@ -12,7 +12,6 @@ import { ReadState } from '../../frame/read-state'
 import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
-import { Dialog } from '../../kit/dialog'
 import { ErrorState } from '../../kit/error-state'
 import { Notice } from '../../kit/notice'
 import { Progress } from '../../kit/progress'
@@ -231,30 +230,17 @@ function CoursePage({ projectId, step, onStep }: Ue5CoursePageProps) {
         </ConfirmDialog>
       )}
       {pluginToDelete && (
-        <Dialog
+        <ConfirmDialog
           open
-          size="sm"
-          layer="confirm"
-          role="alertdialog"
           title="Delete Local Plugin"
-          footer={
-            <>
-              <Button disabled={plugins.removal.isPending} onClick={() => setPluginToDelete(null)}>
-                Cancel
-              </Button>
-              <Button
-                variant="danger"
-                disabled={plugins.removal.isPending}
-                onClick={() =>
-                  plugins.removal.mutate(pluginToDelete, {
-                    onSuccess: () => setPluginToDelete(null),
-                  })
-                }
-              >
-                {plugins.removal.isPending ? 'Deleting...' : 'Delete'}
-              </Button>
-            </>
+          confirmLabel={plugins.removal.isPending ? 'Deleting...' : 'Delete'}
+          destructive
+          confirmDisabled={plugins.removal.isPending}
+          cancelDisabled={plugins.removal.isPending}
+          onConfirm={() =>
+            plugins.removal.mutate(pluginToDelete, { onSuccess: () => setPluginToDelete(null) })
           }
+          onCancel={() => setPluginToDelete(null)}
         >
           <p>
             This will permanently delete the local UE5 plugin folder{' '}
@@ -267,7 +253,7 @@ function CoursePage({ projectId, step, onStep }: Ue5CoursePageProps) {
               “Other exports”.
             </p>
           )}
-        </Dialog>
+        </ConfirmDialog>
       )}
       {engineDialog}
       {linuxDialog}
