@@ -67,7 +67,9 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
       const { table, field, rowId, value } = change
       // Without one of its own a tee has the hole's par, and players start from that.
       const isOwnPar = table === 'hole_tees' && field === 'par'
-      const from = isOwnPar ? cardField(where.course, table, rowId, field, null) : change.from
+      // A client may have read the course before another value was put back.
+      const seed = isOwnPar ? null : change.from
+      const from = cardField(where.course, table, rowId, field, seed)
       const subject = { fromName: where.nameOf(from), toName: where.nameOf(value) }
       const record = { table, field, kind: 'setField', before: from, after: value, targetId: rowId }
       return [{ ...record, ...(/^(?:club|city)Id$/.test(field) && { subject }) }]
