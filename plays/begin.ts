@@ -4,6 +4,7 @@ import { customAssetTags } from '../course/sources/map/placed-objects'
 import { terrainPackOf } from '../dev/stand-in/world/course/ground-files'
 import { newId } from '../ui/studio/look/ground-setting-edits'
 import { pickBy } from './gesture'
+import { groundGestures } from './gestures/ground'
 import { plantGestures } from './gestures/plants'
 import { drawn, drawShape } from './gestures/shapes'
 import { inOwnTime } from './own-time'
@@ -33,6 +34,9 @@ export const coursesAtFirst = once(async () => {
     }
     for (let number = 0; number < 400; number += 13) plantGestures.plant!(player, pickBy(number))
     for (const number of [17, 1000]) plantGestures['fill an area']!(player, pickBy(number))
+    // What has a name or a style of its own can lose it.
+    plantGestures['name an area']!(player, pickBy(0))
+    groundGestures['set a bunker']!(player, pickBy(0))
     await player.submit(true)
     player.close()
     return server.state.courses

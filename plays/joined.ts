@@ -73,6 +73,17 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
   return { ...mine, kind, points, bends, facts: Object.fromEntries(facts) }
 }
 
+/** With those of their facts that are found: an answer may be about some of a thing's facts alone. */
+const withFound = (mine: Thing, theirs: Thing, found: Thing): Thing => ({
+  ...mine,
+  facts: Object.fromEntries(
+    Object.keys({ ...mine.facts, ...theirs.facts }).map(name => [
+      name,
+      (sameJson(found.facts[name], theirs.facts[name]) ? theirs : mine).facts[name],
+    ]),
+  ),
+})
+
 /** The course as one player began with it, with that one's changes, and with those of others. */
 export type Views = readonly [base: Shown, mine: Shown, theirs: Shown]
 
@@ -84,12 +95,21 @@ const withoutName = (thing: Thing): Thing => {
 }
 
 /** What may be there, and first what is to be. */
-function allowed(was: Maybe, mine: Maybe, theirs: Maybe, keep: Keep): readonly Maybe[] {
+function allowed(
+  was: Maybe,
+  mine: Maybe,
+  theirs: Maybe,
+  keep: Keep,
+  found: Maybe,
+): readonly Maybe[] {
   // Not every edit shows: a node may get another type, and the curve stays.
   if (isSameThing(mine, was)) return keep === 'either' ? [theirs, mine] : [theirs]
   // An answer may be about what the page had read before.
-  const isDropped = keep === 'theirs' || keep === 'some'
-  if (isSameThing(theirs, was)) return isDropped ? [mine, theirs] : [mine]
+  if (isSameThing(theirs, was)) {
+    const both = mine && theirs && found && withFound(mine, theirs, found)
+    if (keep === 'theirs' || keep === 'some') return [mine, theirs, both]
+    return keep === 'mine' && !isSameThing(both, theirs) ? [mine, both] : [mine]
+  }
   // A name or a style goes with its shape, and a tee box has the name of its tee.
   const [left, before] = [mine ?? theirs, was].map(thing => thing && withoutName(thing))
   if ((!mine || !theirs) && isSameThing(left, before)) {
@@ -111,8 +131,8 @@ export function joined(views: Views, found: Shown, keep: Keep): [wanted: Shown, 
   const all = ownThings([...views, found])
   const [was, own, other, now] = all.map(namedAs(views[0], keep))
   const wanted = [...new Set([...was!.keys(), ...own!.keys(), ...other!.keys()])].flatMap(key => {
-    const may = allowed(was!.get(key), own!.get(key), other!.get(key), keep)
     const found = now!.get(key)
+    const may = allowed(was!.get(key), own!.get(key), other!.get(key), keep, found)
     return (may.some(one => isSameThing(one, found)) ? found : may.find(Boolean)) ?? []
   })
   return [wanted, all[3]!]

@@ -248,11 +248,17 @@ export async function playerAt(
           }
           return
         }
-        if (draft().blockers.length > 0) continue
-        if (draft().conflicts.length === 0) throw error
+        if (draft().conflicts.length === 0 && draft().blockers.length === 0) throw error
         await readAgain()
-        const hasGone = changesOfGone(draft()).size > 0
+        // With what others have named, the draft may have to wait for a name.
+        if (draft().blockers.length > 0) continue
         const { conflicts, lines } = draft()
+        // Who has put a value back to what it was has nothing that could be kept.
+        const isPutBack = ({ line }: (typeof conflicts)[number]) => {
+          const { value, from = null } = line.change as { value?: unknown; from?: unknown }
+          return value !== undefined && sameJson(value, from)
+        }
+        const hasGone = changesOfGone(draft()).size > 0 || conflicts.some(isPutBack)
         const asked = conflicts.map(({ line }) => line)
         // Both may have done the same.
         const isSame = ({ line, current }: (typeof conflicts)[number]) =>
