@@ -10,12 +10,15 @@ import type {
   LayoutOp,
   RockEdit,
   ShapeRow,
+  SourceEdit,
   TreeEdit,
 } from '../../../course/draft/changes/draft-change'
+import { mapOpSubjects } from '../../../course/draft/shapes/map-edit-subjects'
 import type { RowEdit } from '../../../course/draft/shapes/row-edits'
 import { layoutElementOfKey } from '../../../course/draft/words/layout-words'
 import type { LatLon, Ring } from '../../../course/geometry/point'
 import { roundPoint } from '../../../course/geometry/round-metres'
+import { isSourceEdit } from '../../../course/sources/document/apply-source-edits'
 import type { GolfShape } from '../../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../../course/sources/golf/golf-surface-kinds'
 import { isCustomAssetTags } from '../../../course/sources/map/placed-objects'
@@ -187,6 +190,28 @@ export function tellNewTypes(
     const type = { table: 'directory.golf_shapes', field: 'kind', kind: 'setField', before, after }
     records.set(change, [{ ...added[0], ...type, parts: [...added, ...gone] }])
     records.set(old, [])
+  }
+}
+
+/** The player's list had one line for a tee that is two things on the map, and for the opening under it. */
+export function tellRemovalsTogether(
+  records: Map<DraftChange, HistoryRecord[]>,
+  traced: TracedMap,
+) {
+  if (!traced) return
+  const edits = [...records.keys()].filter(isSourceEdit)
+  const { subjects } = mapOpSubjects(traced.sources, edits)
+  const told = new Map<string, SourceEdit>()
+  for (const [index, edit] of edits.entries()) {
+    const [record] = records.get(edit)!
+    if (!record) continue
+    const first = told.get(subjects[index]!)
+    const isOpening = record.field === 'geometry'
+    if (first && edit.op === 'remove' && (isOpening || /add|remove/.test(first.op))) {
+      const [main] = records.get(first)!
+      records.set(first, [{ ...main!, parts: [...partsOf(main!), record] }])
+      records.set(edit, [])
+    } else told.set(subjects[index]!, edit)
   }
 }
 

@@ -76,6 +76,8 @@ function changedSince(
 }
 
 function isBuiltOn(change: HistoryRecord, later: HistoryRecord) {
+  // An opening that was filled can be cut out again, whatever became of the shape around it.
+  if (change.field === 'geometry' && change.after === null) return false
   // What was added would go with all that was changed of it, and rows of the map go back whole.
   const isWhole =
     (change.kind === 'add' && change.field !== 'clubId') ||

@@ -3,6 +3,7 @@ import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
 import { layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
 import type { DraftChange, SourceEdit } from '../../../course/draft/changes/draft-change'
 import { shapeRowNamer } from '../../../course/draft/list/shape-rows'
+import { hiddenOpenings } from '../../../course/draft/shapes/openings'
 import { changesToPost, withRows } from '../../../course/draft/submit/changeset'
 import type { Point } from '../../../course/geometry/point'
 import { projectSourcesToLayout } from '../../../course/layout/project-sources'
@@ -16,6 +17,7 @@ import type { HistoryPage } from '../../../server/types/course-history'
 import { historyChangeWords, toldTogether } from '../../../ui/draft/history/history-change-words'
 import { square } from '../../../ui/editor/shapes.fixture'
 import { playerAtStandIn } from '../player.fixture'
+import { pointListOf } from './map-rows'
 
 const { call, submit, putBack } = await playerAtStandIn()
 
@@ -363,6 +365,26 @@ test('an island stays when the fairway around it goes or becomes something else'
   expect(after.units).toEqual(
     expect.arrayContaining(units.filter(({ slot }) => slot === 'osmGolf.islands.fairways')),
   )
+
+  await putBack(greatHeath)
+  expect((await read()).traced.sources).toEqual(traced.sources)
+})
+
+test('history tells a tee that was deleted in its fairway as one change, as the draft does', async () => {
+  const read = () => readCourse(greatHeath, rows => ({ ...rows, map: {}, treeTiles: [] }))
+  const { traced, units } = await read()
+  const [opening, tee] = [...hiddenOpenings(traced.sources)].find(
+    ([, { slot }]) => slot === 'osmGolf.tees',
+  )!
+  const sameOutline = units.filter(({ value }) => pointListOf(value) === pointListOf(tee.value))
+  const gone = [...sameOutline.map(({ id }) => id), opening]
+  await submit(
+    greatHeath,
+    gone.map(unitId => ({ op: 'remove', unitId })),
+    traced,
+  )
+  const { items }: HistoryPage = await call(`/api/course-history/${greatHeath}`)
+  expect(items[0]!.changes).toMatchObject([{ field: 'deleted', subject: { kind: 'Tee' } }])
 
   await putBack(greatHeath)
   expect((await read()).traced.sources).toEqual(traced.sources)

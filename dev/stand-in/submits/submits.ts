@@ -12,7 +12,7 @@ import { teeBoxesGone } from './changed-card'
 import { findConflicts, findRefused } from './check-changes'
 import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draft-rules'
 import { withElementKeys } from './element-keys'
-import { historyRecords, newTypesOf, tellNewTypes } from './history-records'
+import { historyRecords, newTypesOf, tellNewTypes, tellRemovalsTogether } from './history-records'
 import { mergeListings } from './merges'
 import { publishVersion } from './publish-version'
 import { shapeSubjects } from './shape-subjects'
@@ -61,6 +61,7 @@ export const submitRoutes: RouteGroup = {
           throw new Refusal(422, message, 'changeset_refused', { refused })
         }
         tellNewTypes(recordsOf, newTypes)
+        tellRemovalsTogether(recordsOf, body.live)
         const along = teeBoxesGone(course, changes)
         const gone = along.flatMap(change => historyRecords(change, where))
         changePlants(course, changes)

@@ -91,6 +91,7 @@ export function useMapStepGestures(
       apply,
     ],
   )
-  // The next edit settles it, and so does an undo.
-  return { refusal: refused.after === latestEdit ? refused.reason : null, onFeaturesEdited }
+  // The next edit settles it, and so does an undo; neither brings it back when it is undone in turn.
+  if (refused.reason && refused.after !== latestEdit) setRefused({ reason: null })
+  return { refusal: refused.reason, onFeaturesEdited }
 }
