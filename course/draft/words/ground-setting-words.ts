@@ -99,6 +99,7 @@ function textInWords(key: string, value: string): string {
 /** What the course has without the setting for that key and shape. */
 export function defaultSettingText(settings: Settings, key: string, shape?: ShapeId): string {
   if (key === 'boundary.mode') return 'outer'
+  if (key === 'shape.name') return '(none)'
   const own = findGroundSetting(settings, key, shape)
   const value = groundSettingValue(
     settings.filter(setting => setting !== own),

@@ -91,6 +91,7 @@ test('settings read with their units and what the course has without them', () =
   expect(currentSettingText([lip], 'bunkers.lipCm')).toBe('20 cm')
   expect(currentSettingText([lip], 'bunkers.lipCm', 'b')).toBe("(course's 20 cm)")
   expect(currentSettingText([], 'paths.surface')).toBe('(default)')
+  expect(currentSettingText([], 'shape.name', 'b')).toBe('(none)')
 })
 
 test('a changed value gives a line for each field, tag and node width', () => {
