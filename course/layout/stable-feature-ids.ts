@@ -4,6 +4,7 @@
  * course can therefore be laid together by id.
  */
 
+import { rememberedOf } from '../basics/remembered-of'
 import type { Ring } from '../geometry/point'
 import type { DecodedSources } from '../sources/document/decode-sources'
 import type { PreparedSources } from '../sources/document/document'
@@ -94,16 +95,12 @@ export function withStableIds(
   return { layers, features, sources: sourceById }
 }
 
-const renamedFeatures = new WeakMap<LayoutFeature, LayoutFeature>()
-
 /** A feature that was kept from the build before stays the same object here too. */
-function renamedFeature(built: LayoutFeature, id: string, layerId: string): LayoutFeature {
-  const known = renamedFeatures.get(built)
-  if (known?.id === id && known.layerId === layerId) return known
-  const renamed = { ...built, id, layerId }
-  renamedFeatures.set(built, renamed)
-  return renamed
-}
+const renamedFeature = rememberedOf((built: LayoutFeature, id: string, layerId: string) => ({
+  ...built,
+  id,
+  layerId,
+}))
 
 interface Origin {
   source?: FeatureSource

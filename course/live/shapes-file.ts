@@ -2,6 +2,7 @@
  * The shapes of a course as the running game reads them: the elements of the course's drawing, with
  * every text once in a table and every path in whole centimetres.
  */
+import { rememberedOf } from '../basics/remembered-of'
 import { joinBytes, metresToCm } from './byte-writer'
 
 const version = 1
@@ -109,22 +110,13 @@ let knownTexts = new KnownTexts()
 const mostKnownTexts = 200_000
 
 /** What of a shape is the same wherever it is written. */
-type PackedShape = { knownTexts: KnownTexts; texts: number[]; path: Uint8Array | null }
-
-const packed = new WeakMap<LayoutShape, PackedShape>()
-
-function packedShape(shape: LayoutShape): PackedShape {
-  const known = packed.get(shape)
-  if (known?.knownTexts === knownTexts) return known
-  const { attributes, path } = shape
+const packedShape = rememberedOf(({ attributes, path }: LayoutShape, known: KnownTexts) => {
   if (attributes.length > mostAttributes) {
     throw new Error('a shape with more attributes than the shapes file holds')
   }
-  const texts = attributes.flat().map(text => knownTexts.numberOf(text))
-  const made = { knownTexts, texts, path: path ? packPath(path) : null }
-  packed.set(shape, made)
-  return made
-}
+  const texts = attributes.flat().map(text => known.numberOf(text))
+  return { texts, path: path ? packPath(path) : null }
+})
 
 function packPath({ ops, coordsCm }: PathGeometry): Uint8Array {
   const bytes = new Uint8Array(8 + ops.length + 4 * coordsCm.length)
@@ -140,7 +132,6 @@ function packPath({ ops, coordsCm }: PathGeometry): Uint8Array {
 }
 
 type PackedLayer = {
-  knownTexts: KnownTexts
   /** Each once, in order of use. */
   texts: number[]
   size: number
@@ -148,26 +139,20 @@ type PackedLayer = {
   written: { places: number[]; bytes: Uint8Array } | null
 }
 
-const packedLayers = new WeakMap<ShapesLayer, PackedLayer>()
-
-function packedLayer(layer: ShapesLayer): PackedLayer {
-  const known = packedLayers.get(layer)
-  if (known?.knownTexts === knownTexts) return known
-  const texts = new Set([knownTexts.numberOf(layer.name), knownTexts.numberOf(layer.id)])
+const packedLayer = rememberedOf((layer: ShapesLayer, known: KnownTexts): PackedLayer => {
+  const texts = new Set([known.numberOf(layer.name), known.numberOf(layer.id)])
   let size = 12
   for (const shape of layer.shapes) {
-    const { texts: own, path } = packedShape(shape)
+    const { texts: own, path } = packedShape(shape, known)
     for (const text of own) texts.add(text)
     size += 3 + 4 * own.length + (path?.length ?? 0)
   }
-  const made = { knownTexts, texts: [...texts], size, written: null }
-  packedLayers.set(layer, made)
-  return made
-}
+  return { texts: [...texts], size, written: null }
+})
 
 /** `placeOf` gives the place of a text in the table. */
 function layerBytes(layer: ShapesLayer, placeOf: readonly number[]): Uint8Array {
-  const packed = packedLayer(layer)
+  const packed = packedLayer(layer, knownTexts)
   const places = packed.texts.map(text => placeOf[text]!)
   const { written } = packed
   if (written && places.every((place, index) => place === written.places[index])) {
@@ -184,7 +169,7 @@ function layerBytes(layer: ShapesLayer, placeOf: readonly number[]): Uint8Array 
   u32(placeOf[knownTexts.numberOf(layer.id)]!)
   u32(layer.shapes.length)
   for (const shape of layer.shapes) {
-    const { texts, path } = packedShape(shape)
+    const { texts, path } = packedShape(shape, knownTexts)
     bytes[at] = tagCodes[shape.tag]
     view.setUint16(at + 1, texts.length / 2, true)
     at += 3
@@ -208,7 +193,7 @@ export function writeShapesFile({ canvasSize, layers }: ShapesDocument): Uint8Ar
   const table: number[] = []
   const placeOf: number[] = []
   for (const layer of layers) {
-    for (const text of packedLayer(layer).texts) placeOf[text] ??= table.push(text) - 1
+    for (const text of packedLayer(layer, knownTexts).texts) placeOf[text] ??= table.push(text) - 1
   }
   const canvas = new DataView(new ArrayBuffer(12))
   canvas.setFloat64(0, canvasSize, true)

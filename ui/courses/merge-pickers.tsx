@@ -1,6 +1,6 @@
 /** Lets a player choose what stays of several listings that are merged. */
 import { useQuery } from '@tanstack/react-query'
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { type ComponentProps, useEffect, useMemo, useRef, useState } from 'react'
 import type {
   ClubMergePicks,
   ClubMergePreview,
@@ -41,20 +41,18 @@ function useMergePicks<Picks>(
   return { picks, change }
 }
 
-/** One option for each different text; the last listing stands for it, at the first one's place. */
-function distinctBy(options: readonly MergeOption[], textOf: (option: MergeOption) => string) {
-  return [...new Map(options.map(option => [textOf(option), option])).values()]
+type DistinctChoiceProps = Omit<ComponentProps<typeof MergeChoiceGroup>, 'options'> & {
+  all: readonly MergeOption[]
+  textOf: (option: MergeOption) => string
 }
 
-/** The option that stands for a listing among those with its text. */
-function standIn(
-  all: readonly MergeOption[],
-  options: readonly MergeOption[],
-  id: string,
-  textOf: (option: MergeOption) => string,
-): string {
-  const picked = all.find(option => option.id === id)
-  return options.find(option => picked && textOf(option) === textOf(picked))?.id ?? id
+/** One option for each different text; the last listing stands for it, at the first one's place. */
+function DistinctChoice({ all, textOf, picked, ...group }: DistinctChoiceProps) {
+  const byText = new Map(all.map(option => [textOf(option), option]))
+  if (byText.size < 2) return null
+  const own = all.find(({ id }) => id === picked)
+  const shown = own && byText.get(textOf(own))
+  return <MergeChoiceGroup {...group} options={[...byText.values()]} picked={shown?.id ?? picked} />
 }
 
 const nameOf = ({ name }: MergeOption) => name
@@ -97,9 +95,8 @@ export function ListingMergePicker({
       />
     )
   }
-  const names = distinctBy(listings, nameOf)
   return (
-    <Choices>
+    <div className={styles.choices}>
       <MergeChoiceGroup
         label="Listing that stays"
         options={listings}
@@ -109,15 +106,14 @@ export function ListingMergePicker({
           `${letter} · ${name} stays; the others' rounds, records and favourites move onto it`
         }
       />
-      {names.length > 1 && (
-        <MergeChoiceGroup
-          label="Name"
-          options={names}
-          picked={standIn(listings, names, picks.nameFrom, nameOf)}
-          onPick={nameFrom => change({ nameFrom })}
-          title={({ letter, name }) => `The course is called ${name} (${letter}'s name)`}
-        />
-      )}
+      <DistinctChoice
+        label="Name"
+        all={listings}
+        textOf={nameOf}
+        picked={picks.nameFrom}
+        onPick={nameFrom => change({ nameFrom })}
+        title={({ letter, name }) => `The course is called ${name} (${letter}'s name)`}
+      />
       {cards.length > 1 && (
         <MergeChoiceGroup
           label="Scorecard"
@@ -127,7 +123,7 @@ export function ListingMergePicker({
           title={({ letter, name, hint }) => `Keep ${letter} · ${name}'s scorecard: ${hint}`}
         />
       )}
-    </Choices>
+    </div>
   )
 }
 
@@ -174,10 +170,8 @@ export function ClubMergePicker({
       />
     )
   }
-  const names = distinctBy(clubs, nameOf)
-  const addresses = distinctBy(addressed, hintOf)
   return (
-    <Choices>
+    <div className={styles.choices}>
       <MergeChoiceGroup
         label="Club that stays"
         options={clubs}
@@ -187,25 +181,23 @@ export function ClubMergePicker({
           `${letter} · ${name} stays; every course, favourite and round of the others moves onto it`
         }
       />
-      {names.length > 1 && (
-        <MergeChoiceGroup
-          label="Name"
-          options={names}
-          picked={standIn(clubs, names, picks.nameFrom, nameOf)}
-          onPick={nameFrom => change({ nameFrom })}
-          title={({ letter, name }) => `The club is called ${name} (${letter}'s name)`}
-        />
-      )}
-      {addresses.length > 1 && (
-        <MergeChoiceGroup
-          label="Address"
-          options={addresses}
-          picked={standIn(addressed, addresses, picks.addressFrom, hintOf)}
-          onPick={addressFrom => change({ addressFrom })}
-          title={({ letter, name, hint }) => `Keep ${letter} · ${name}'s address: ${hint}`}
-        />
-      )}
-    </Choices>
+      <DistinctChoice
+        label="Name"
+        all={clubs}
+        textOf={nameOf}
+        picked={picks.nameFrom}
+        onPick={nameFrom => change({ nameFrom })}
+        title={({ letter, name }) => `The club is called ${name} (${letter}'s name)`}
+      />
+      <DistinctChoice
+        label="Address"
+        all={addressed}
+        textOf={hintOf}
+        picked={picks.addressFrom}
+        onPick={addressFrom => change({ addressFrom })}
+        title={({ letter, name, hint }) => `Keep ${letter} · ${name}'s address: ${hint}`}
+      />
+    </div>
   )
 }
 
@@ -222,7 +214,3 @@ function clubOptions(ids: readonly string[], preview?: ClubMergePreview) {
     addressed: listings.map(club => option(club, clubAddressLine(club))),
   }
 }
-
-const Choices = ({ children }: { children: ReactNode }) => (
-  <div className={styles.choices}>{children}</div>
-)

@@ -1,4 +1,5 @@
 import type { Point } from '../../geometry/point'
+import { once } from '../../once'
 import type { HeightRange } from './terrain-tile'
 
 /** The ground of a course's square canvas, in canvas metres. */
@@ -21,11 +22,7 @@ export function makeCanvasHeightmap(
   cellSize: number,
 ): CanvasHeightmap {
   const metersPerPixel = Math.max(0.05, cellSize)
-  let known: HeightRange | undefined
-  const range = () => {
-    known ??= source.range() ?? { min: 0, max: 0 }
-    return known
-  }
+  const range = once(() => source.range() ?? { min: 0, max: 0 })
   const onCanvas = (value: number) => Math.min(canvasSize, Math.max(0, value))
   const sample = (x: number, y: number) => {
     const height = source.height(...unproject(onCanvas(x), onCanvas(y)))

@@ -3,6 +3,7 @@ import { Link, useParams } from 'react-router'
 import type { RoundDetail, RoundShot } from '../../../server/types/rounds'
 import { Page } from '../../frame/page'
 import { ReadState } from '../../frame/read-state'
+import { useSameRecord } from '../../frame/use-same-record'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { readLocalClipDrawing, readLocalClipTrack, roundClipProvider } from '../clips/shot-clips'
@@ -100,10 +101,7 @@ function SessionScreen({
     clipTitle,
   )
   const inches = usesImperial(round.unitOfMeasure)
-  const shotSwing = useMemo(
-    () => ({ clipsByShot, showClips, onPlayClip, swingByShot, inches }),
-    [clipsByShot, showClips, onPlayClip, swingByShot, inches],
-  )
+  const shotSwing = useSameRecord({ clipsByShot, showClips, onPlayClip, swingByShot, inches })
   const [pickedClub, pickClub] = useState<string | null>(null)
 
   return (

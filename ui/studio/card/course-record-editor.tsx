@@ -5,6 +5,7 @@ import { useEditableCard } from '../../courses/course-queries'
 import { useDraft } from '../../draft/use-draft'
 import { useWithSubmitted } from '../../draft/use-with-submitted'
 import { ReadState } from '../../frame/read-state'
+import { useSameRecord } from '../../frame/use-same-record'
 import { ClubSection } from './club-section'
 import { CourseRecordContext } from './course-record-context'
 import { CourseFields, CourseSection, parentCourseCell } from './course-section'
@@ -60,10 +61,7 @@ export function CourseRecordEditor(props: Props) {
     setHeld(all => [...all, reason])
     return () => setHeld(all => all.toSpliced(all.indexOf(reason), 1))
   }, [])
-  const record = useMemo(
-    () => ({ editedCells, pendingFor, setDraft, hold }),
-    [editedCells, pendingFor, setDraft, hold],
-  )
+  const record = useSameRecord({ editedCells, pendingFor, setDraft, hold })
   const holes = useMemo(() => (card ? recordHoles(card, editedCells) : []), [card, editedCells])
   const tees = useMemo(
     () => (card ? listTees({ card, holes, editedCells, addedRows, removedTees }) : []),

@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useCallback, useEffect, useMemo } from 'react'
+import { useCallback, useEffect } from 'react'
 import { applyCanvasFit } from '../../../course/geometry/canvas-fit'
 import { pinSlopeStepM } from '../../../course/layout/holes/pins'
 import { readRawHeightmap } from '../../../course/sources/terrain/heightmap16'
 import type { LatLon } from '../../../server/types/place'
 import type { TerrainCanvas } from '../../../server/types/terrain-canvas'
+import { useSameRecord } from '../../frame/use-same-record'
 import { loadCanvasHeightmap } from '../../map/load-heightmap'
 import { isTooWideForHeights } from '../../map/load-terrain-tiles'
 
@@ -48,8 +49,5 @@ export function useHeightmapSlope(canvas: TerrainCanvas | null): HeightmapSlope 
     [canvas, data],
   )
   const failed = isError && !isFetching
-  return useMemo(
-    () => ({ slopeAt, loading: isFetching, failed, isTooWide }),
-    [slopeAt, isFetching, failed, isTooWide],
-  )
+  return useSameRecord({ slopeAt, loading: isFetching, failed, isTooWide })
 }

@@ -1,5 +1,5 @@
-import { useMemo } from 'react'
 import { mapParts } from '../../../course/draft/undo/edit-notes'
+import { useSameRecord } from '../../frame/use-same-record'
 import { useUndoOf } from '../use-step-undo'
 import type { CourseMapEditor } from './course-map-editor'
 import type { MapHistoryButtons } from './studio-map'
@@ -22,8 +22,5 @@ function useHistoryButtons(
 ): MapHistoryButtons {
   const undoWhat = undoes === 'look' ? ofLook : course.undoWhat
   const redoWhat = redoes === 'look' ? ofLook : course.redoWhat
-  return useMemo(
-    () => ({ undo, redo, canUndo, canRedo, undoWhat, redoWhat }),
-    [undo, redo, canUndo, canRedo, undoWhat, redoWhat],
-  )
+  return useSameRecord({ undo, redo, canUndo, canRedo, undoWhat, redoWhat })
 }

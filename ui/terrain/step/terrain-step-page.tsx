@@ -197,10 +197,6 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
     () => (outlines.length > 0 ? [{ rings: outlines, chosen: true, hovered: false }] : []),
     [outlines],
   )
-  const golf = useMemo(
-    () => ({ layout, shapes, loading, built, canvas: courseCanvas }),
-    [layout, shapes, loading, built, courseCanvas],
-  )
   const holesOutside = useMemo(() => holesOutsideFootprint(plan, features), [plan, features])
   const lacksPictures = build !== null && !build.hasOverlays
   const isDialogOpen = work.isOpen && work.job !== undefined && work.kind !== 'idle'
@@ -357,7 +353,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
           <FootprintMapCanvas
             plan={mapPlan}
             fitted={stored}
-            golf={golf}
+            golf={{ layout, shapes, loading, built, canvas: courseCanvas }}
             coverage={coverage}
             onMove={footprint.onMove}
             fitKey={footprint.fitKey}

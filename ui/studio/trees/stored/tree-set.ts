@@ -2,6 +2,7 @@
  * Trees on the canvas, held as columns: a course and its surroundings have some 100,000. A set is
  * never changed. Whatever is worked out for one is kept with it.
  */
+import { rememberedOf } from '../../../../course/basics/remembered-of'
 import { speciesIdOf, treeGroups } from '../../../../course/catalogs/trees/tree-numbers'
 import { boxesMeet } from '../../../../course/geometry/canvas-geometry'
 import type { AxisBox, Projector } from '../../../../course/geometry/point'
@@ -176,17 +177,11 @@ export function removeTreesAt(set: TreeSet, test: (x: number, y: number) => bool
   return places.length === set.count ? set : copyTrees(set, places)
 }
 
-const boxes = new WeakMap<TreeSet, { canvas: AxisBox; lonLat: AxisBox }>()
-
 /** The boxes around all trees of a set; inside out when there are none. */
-export function boxesOf(set: TreeSet): { canvas: AxisBox; lonLat: AxisBox } {
-  let known = boxes.get(set)
-  if (!known) {
-    known = { canvas: boxAround(set.x, set.y), lonLat: boxAround(set.lon, set.lat) }
-    boxes.set(set, known)
-  }
-  return known
-}
+export const boxesOf = rememberedOf(({ x, y, lon, lat }: TreeSet) => ({
+  canvas: boxAround(x, y),
+  lonLat: boxAround(lon, lat),
+}))
 
 type Column = Float32Array | Float64Array
 

@@ -1,6 +1,8 @@
 /** The trees that stand on a course and around it, as the server holds them. */
+
 import { type QueryClient, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
+import { rememberedOf } from '../../../../course/basics/remembered-of'
 import { canvasBox } from '../../../../course/geometry/canvas-geometry'
 import { makeCanvasUnprojector } from '../../../../course/geometry/canvas-projection'
 import { longitudeNear } from '../../../../course/geometry/date-line'
@@ -115,17 +117,13 @@ async function loadBlocks(courseId: string, keys: readonly TreeBlockKey[], clien
   return blocks
 }
 
-const rowsOfBlocks = new WeakMap<TreeBlock, TreeTileRow[]>()
-
 /** A tile whose bytes cannot be read is left out. */
-export function rowsOfBlock(block: TreeBlock): TreeTileRow[] {
-  let rows = rowsOfBlocks.get(block)
-  if (!rows) rowsOfBlocks.set(block, (rows = block.tiles.flatMap(treeTile)))
-  return rows
-}
+export const rowsOfBlock = rememberedOf((block: TreeBlock): TreeTileRow[] =>
+  block.tiles.flatMap(treeTile),
+)
 
 function joined(blocks: readonly TreeBlock[]): CourseTreeTiles {
-  const tiles = blocks.flatMap(rowsOfBlock)
+  const tiles = blocks.flatMap(block => rowsOfBlock(block))
   if (!blocks.some(({ stores }) => stores)) return { blocks, tiles }
   const stores = new Map<string, TreeStoreRecord>()
   for (const store of blocks.flatMap(block => block.stores ?? [])) {
