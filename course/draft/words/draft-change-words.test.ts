@@ -197,7 +197,7 @@ const told: [
     "White tee plays to: hole 3's aim point",
   ],
   [
-    { op: 'layoutRetag', key: 'pin-3-back', pinDay: 'Sunday', pinPosition: 'front' },
+    { op: 'layoutRetag', key: 'pin-3-back', pinDay: 'sunday', pinPosition: 'front' },
     "Name hole 3's back pin",
     'Sunday pin, front of the green',
     'layout',

@@ -1,4 +1,5 @@
 /** What tees, aim points and pins are called. Changes name them by key. */
+import { capitalise } from '../../basics/word-forms'
 import { metresPerLonDegree, roughMetresPerLatDegree } from '../../geometry/degree-length'
 import type { LatLon } from '../../geometry/point'
 import type { LayoutAdd, LayoutRetag } from '../changes/draft-change'
@@ -54,7 +55,10 @@ export const setsOnlyTarget = ({ pinDay, pinPosition, target }: LayoutRetag) =>
 export function retagWords(retag: LayoutRetag): string {
   if (setsOnlyTarget(retag)) return retag.target ? targetPhrase(retag.target) : 'none'
   const { pinDay, pinPosition } = retag
-  const parts = [pinDay && `${pinDay} pin`, pinPosition && `${pinPosition} of the green`]
+  const parts = [
+    pinDay && `${capitalise(pinDay)} pin`,
+    pinPosition && `${pinPosition} of the green`,
+  ]
   return parts.filter(Boolean).join(', ') || 'nothing'
 }
 
