@@ -9,6 +9,7 @@ import type { SurfaceRef } from '../catalogs/surfaces/surface-classes'
 import type { TreeChoiceText } from '../catalogs/trees/tree-species-choice'
 import type { Line, Point } from '../geometry/point'
 import type { PinDay, PinPosition } from '../sources/golf/hole-element-move'
+import type { BuildingRecord } from '../sources/map/building-record'
 import type { RoofFace } from '../sources/map/map-context'
 
 export type CurveMode = 'catmull-rom' | 'bezier' | 'arc'
@@ -17,19 +18,6 @@ export type RenderType = 'polygon' | 'line' | 'point'
 
 /** x, y and the full width in metres measured there. */
 export type WidthSample = [x: number, y: number, width: number]
-
-/** The building record that every course sharing a footprint reads. */
-export interface BuildingRow {
-  id: string
-  /** Roof tag keys that were measured, and those that a person changed since. */
-  measured?: string[]
-  edited?: string[]
-  title?: string
-  mesh?: string
-  scheme?: string
-  spacingCm?: number
-  type?: string
-}
 
 /** How a tee's ground is made level. */
 export interface FlattenSettings {
@@ -103,7 +91,7 @@ export interface LayoutFeature extends SurfaceRef {
   houseScheme?: string
   houseSpacingCm?: number
   roofFaces?: RoofFace[]
-  buildingRow?: BuildingRow
+  buildingRow?: BuildingRecord
   landmarkRow?: string
 
   treeType?: TreeChoiceText
@@ -125,30 +113,25 @@ export interface LayoutLayer {
   kind?: string
 }
 
-export interface TeeBox {
+interface HolePlace {
   id: string
-  type: 'teeBox'
   x: number
   y: number
   label?: string
+}
+
+export interface TeeBox extends HolePlace {
+  type: 'teeBox'
   /** Element key of the pin this tee plays to, when it has one of its own. */
   target?: string
 }
 
-export interface AimPoint {
-  id: string
+export interface AimPoint extends HolePlace {
   type: 'aimPoint'
-  x: number
-  y: number
-  label?: string
 }
 
-export interface Pin {
-  id: string
+export interface Pin extends HolePlace {
   type: 'pin'
-  x: number
-  y: number
-  label?: string
   pinDay?: PinDay
   pinPosition?: PinPosition
 }

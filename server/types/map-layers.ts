@@ -1,7 +1,8 @@
 import type { GeoBox } from '../../bridge/types/map-data'
 import type { TreeMixEntry } from '../../course/catalogs/trees/tree-mix'
+import type { RockRecord } from '../../course/draft/plants/rock-edits'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
-import type { LonLat, Ring } from './place'
+import type { Ring } from './place'
 
 /** What is known of the trees within a box, as the server measured them. */
 export type TreeStoreRecord = GeoBox & { [field: string]: unknown }
@@ -19,19 +20,7 @@ export type TreeArea = {
   title: string | null
 }
 
-export type MapRock = {
-  /** Null for a laid rock. */
-  id: string | null
-  lon: LonLat[0]
-  lat: LonLat[1]
-  diameterM: number
-  heightM: number
-  yawDeg: number
-  kind?: string
-  lengthM?: number
-  source: string
-  sourceRef?: string | null
-}
+export type MapRock = RockRecord
 
 /** `window` comes back unchanged with the crowns, which shows that the course has not moved. */
 export type TreeStore = { stored: boolean; extractBox?: GeoBox; window?: unknown }

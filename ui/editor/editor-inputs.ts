@@ -52,6 +52,7 @@ export interface LayerPick {
 export interface EditorHistoryInput {
   canUndo: boolean
   canRedo: boolean
+  /** What the next undo takes back, as in "Undo move of Green 7". */
   undoWhat?: string | null
   redoWhat?: string | null
 }

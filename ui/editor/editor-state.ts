@@ -26,13 +26,10 @@ export type DragTarget =
   | { type: 'overlay'; id: string }
 
 /** The lists at the moment of recording. Records are never changed in place, so they are shared. */
-export interface HistorySnapshot {
-  features: LayoutFeature[]
-  layers: LayoutLayer[]
-  activePoints: Point[]
-  overlays: ImageryOverlay[]
-  holeLayouts?: HoleLayout[]
-}
+export type HistorySnapshot = Pick<
+  SplineEditorState,
+  'features' | 'layers' | 'activePoints' | 'overlays'
+> & { holeLayouts?: HoleLayout[] }
 
 export interface SplineEditorState {
   activeTool: EditorTool

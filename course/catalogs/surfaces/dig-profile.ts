@@ -7,18 +7,22 @@ import { capitalise } from '../../basics/word-forms'
 
 export type DigGroup = 'Lip' | 'Bank' | 'Floor' | 'Face' | 'Noise' | 'Material'
 
-interface DigProfileRow {
-  key: string
-  /** The game's name of the field, which is its key with a capital. */
+/** A number that shapes the ground, as players set it. */
+export interface GroundField<Key extends string = string> {
+  key: Key
+  /** The game's name of the field. */
   ueName: string
   label: string
-  group: DigGroup
+  help: string
   min: number
   max?: number
   step: number
+}
+
+interface DigProfileRow extends GroundField {
+  group: DigGroup
   /** The value where the dig kind has none of its own. */
   base: number
-  help: string
 }
 
 /** Saved attributes list the fields in this order. */

@@ -2,24 +2,15 @@
  * How the game levels the ground under tees and smooths it along paths and rivers, and how a
  * shape's own settings travel in the course's drawing, where the game reads them.
  */
-import { isPlainObject, parseJson } from '../../catalogs/json-value'
-import type { FlattenSettings, SmoothingSettings } from '../records'
 
-export interface PassField<Key extends string> {
-  key: Key
-  /** What the game calls it. */
-  ueName: string
-  label: string
-  help: string
-  min: number
-  max?: number
-  step: number
-}
+import { isPlainObject, parseJson } from '../../catalogs/json-value'
+import type { GroundField } from '../../catalogs/surfaces/dig-profile'
+import type { FlattenSettings, SmoothingSettings } from '../records'
 
 export type FlattenKey = Exclude<keyof FlattenSettings, 'enabled'>
 export type SmoothingKey = Exclude<keyof SmoothingSettings, 'enabled'>
 
-export const flattenFields: readonly PassField<FlattenKey>[] = [
+export const flattenFields: readonly GroundField<FlattenKey>[] = [
   {
     key: 'boundaryInset',
     ueName: 'BoundaryInset',
@@ -47,7 +38,7 @@ export const flattenFields: readonly PassField<FlattenKey>[] = [
   },
 ]
 
-export const smoothingFields: readonly PassField<SmoothingKey>[] = [
+export const smoothingFields: readonly GroundField<SmoothingKey>[] = [
   {
     key: 'blendDistanceMeters',
     ueName: 'BlendDistanceMeters',
@@ -123,7 +114,7 @@ function passAttribute<Key extends string>(
   name: string,
   settings: Settings<Key> | null | undefined,
   defaults: Settings<Key> | undefined,
-  fields: readonly PassField<Key>[],
+  fields: readonly GroundField<Key>[],
   escapeAttribute: Escape,
 ): string {
   if (!settings || !defaults) return ''
@@ -139,7 +130,7 @@ function passAttribute<Key extends string>(
 function readPass<Key extends string>(
   value: string | null | undefined,
   defaults: Settings<Key> | undefined,
-  fields: readonly PassField<Key>[],
+  fields: readonly GroundField<Key>[],
 ): Settings<Key> | undefined {
   const members = parseJson(value)
   if (!defaults || !isPlainObject(members)) return undefined

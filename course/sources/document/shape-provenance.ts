@@ -10,27 +10,9 @@ import { samePoint } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
 import { elementOsmRef, isOsmRingSource, osmRingSourceFor } from '../map/osm-ref'
 import { type CurveTagEntry, curveEntryFits, parseCurveTag } from './curve-tag'
-import type {
-  BoundaryRecord,
-  CurveRecord,
-  OsmRingSource,
-  RingLook,
-  ShapeRef,
-  WaterKind,
-  WaterRecord,
-} from './document'
+import type { OsmRingSource, PointList, RingLook, WaterRecord } from './document'
 
-type RingFacts = {
-  osmRef?: string
-  osmSource?: OsmRingSource
-  shape?: ShapeRef
-  predicted?: true
-  boundary?: BoundaryRecord
-  title?: string
-  look?: RingLook
-  water?: WaterRecord
-  waterKind?: WaterKind
-  curve?: CurveRecord
+type RingFacts = Omit<PointList, 'id' | 'points'> & {
   curveTag?: CurveTagEntry
   /** The ring this one was cut or rebuilt from. */
   sourceRing?: Ring

@@ -3,8 +3,10 @@ import { type RoofTagKey, roofTagKeys } from '../../catalogs/buildings/roof-tags
 import { isPlainObject, type JsonRecord, parseJson } from '../../catalogs/json-value'
 import { isUuidText } from '../document/uuid-text'
 
+/** Every course that shares the footprint reads it. */
 export type BuildingRecord = {
   id: string
+  /** What was measured of its roof, and what a person has changed since. */
   measured?: RoofTagKey[]
   edited?: RoofTagKey[]
   title?: string

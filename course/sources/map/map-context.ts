@@ -8,6 +8,8 @@
 import type { OsmTags } from '../../catalogs/osm-element'
 import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
 import type { PenaltyAreaType } from '../document/document'
+import type { GolfHole } from '../golf/golf-shape'
+import type { BuildingRecord } from './building-record'
 
 export type OsmCtx = {
   houseRings: HouseRecord[]
@@ -38,7 +40,7 @@ export type HouseRecord = {
   tags?: OsmTags
   osmRef?: string
   roofFaces?: RoofFace[]
-  building?: { id: string; measured?: string[]; edited?: string[]; title?: string }
+  building?: BuildingRecord
   mesh?: string
   scheme?: string
   spacingCm?: number
@@ -190,17 +192,8 @@ export type TracedHazard = {
   mappedAsWater?: true
 }
 
-export type TracedHole = {
-  id?: string
-  /** 0 when the hole has none. */
-  number: number
-  shortVariant?: true
-  par?: number
-  handicap?: number
-  line: Line
-  course?: string
-  name?: string
-}
+/** Its number is 0 when it has none. */
+export type TracedHole = GolfHole & { line: Line }
 
 export type GroundBandSource = {
   surface: 'rough' | 'deep_rough' | 'desert' | 'pine_straw'

@@ -2,6 +2,7 @@
  * The world grid of terrain tiles. Level 0 is the finest; each level doubles the
  * tile's side. Rows hold fewer tiles toward the poles, so tiles stay nearly square.
  */
+import type { GeoBox } from '../../catalogs/canvas-plan'
 import { metresPerDegree } from '../../geometry/degree-length'
 import type { Projector } from '../../geometry/point'
 
@@ -9,13 +10,6 @@ export interface TerrainTileKey {
   level: number
   y: number
   x: number
-}
-
-export interface TerrainTileBounds {
-  minLon: number
-  maxLon: number
-  minLat: number
-  maxLat: number
 }
 
 export const terrainCells = 256
@@ -50,7 +44,7 @@ export function terrainTileKeyAt(level: number, lon: number, lat: number): Terra
   return { level, y, x: Math.min(columns - 1, Math.floor(worldFraction(lon) * columns)) }
 }
 
-export function terrainTileBounds({ level, y, x }: TerrainTileKey): TerrainTileBounds {
+export function terrainTileBounds({ level, y, x }: TerrainTileKey): GeoBox {
   const columns = terrainColumnCount(level, y)
   const rowsPerDegree = terrainRowsPerDegree(level)
   return {

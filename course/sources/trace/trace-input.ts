@@ -5,6 +5,7 @@ import type { Frame } from '../../geometry/frame'
 import type { Ring } from '../../geometry/point'
 import type { GolfShape, HoleRouting } from '../golf/golf-shape'
 import type { HoleElementMove } from '../golf/hole-element-move'
+import type { TreeTileRow } from '../trees/tree-tile-row'
 
 export type TraceInput = Frame & {
   /** Side of a wider square out to the horizon. */
@@ -55,10 +56,4 @@ export type RockRow = {
 }
 
 /** A tree tile with its bytes as base64 text. */
-export type TreeTileText = {
-  tileY: number
-  tileX: number
-  trees: string
-  osmIds: string[]
-  taxa?: (string | null)[] | null
-}
+export type TreeTileText = Omit<TreeTileRow, 'trees' | 'affine'> & { trees: string }

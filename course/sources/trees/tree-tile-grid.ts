@@ -2,8 +2,8 @@
  * Tree tiles lie on the finest grid of terrain tiles: 1200 rows per degree of latitude, with
  * as many columns as keep tiles about square. A tree stands on one of 16384 steps per axis.
  */
+import type { GeoBox } from '../../catalogs/canvas-plan'
 import {
-  type TerrainTileBounds,
   type TerrainTileKey,
   terrainColumnCount,
   terrainRowsPerDegree,
@@ -30,7 +30,7 @@ export function treeTileColumns(row: number): number {
   return terrainColumnCount(level, row)
 }
 
-export function treeTileBounds(tile: TreeTileKey): TerrainTileBounds {
+export function treeTileBounds(tile: TreeTileKey): GeoBox {
   return terrainTileBounds(terrainKeyOf(tile))
 }
 

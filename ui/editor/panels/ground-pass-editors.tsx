@@ -1,4 +1,6 @@
 /** What the game does to the ground under a shape: digging, levelling, smoothing, marking. */
+
+import type { GroundField } from '../../../course/catalogs/surfaces/dig-profile'
 import {
   type DigProfile,
   digGroupHelp,
@@ -7,7 +9,6 @@ import {
   digProfileDefaults,
   digProfileFields,
 } from '../../../course/catalogs/surfaces/dig-profile'
-import type { PassField } from '../../../course/layout/ground/ground-passes'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { HelpHeading, HelpLabel, HelpPopover, type HelpTopic } from '../../map/help-popover'
 import type { FeatureUpdates } from '../editor-state'
@@ -98,7 +99,7 @@ type PassSettingsEditorProps<Key extends string> = {
   label: string
   topic: HelpTopic
   defaults: PassSettings<Key>
-  fields: readonly PassField<Key>[]
+  fields: readonly GroundField<Key>[]
   read: (shape: LayoutFeature) => PassSettings<Key> | undefined
   write: (settings: PassSettings<Key> | undefined) => FeatureUpdates
 }

@@ -1,5 +1,7 @@
 /** What the list of a step's shapes shows: the groups, and their shapes that match the search. */
 
+import type { ShapeListInput } from '../editor-inputs'
+
 export interface ShapeGroup {
   id: string
   label: string
@@ -20,11 +22,9 @@ const originShortLabels: ReadonlyMap<string, string> = new Map([
 
 export const originLabel = (origin: string) => originShortLabels.get(origin) ?? origin
 
-type ShapeListInputs = {
-  ids: readonly string[]
-  titles: ReadonlyMap<string, string>
-  groups?: readonly ShapeGroup[]
-  origin?: (id: string) => string | null | undefined
+export type ListedShapes = Pick<ShapeListInput, 'ids' | 'titles' | 'groups' | 'origin'>
+
+type ShapeListInputs = ListedShapes & {
   find: string
   folded: ReadonlySet<string>
 }

@@ -2,22 +2,18 @@ import { useMemo, useRef, useState } from 'react'
 import checkbox from '../../kit/checkbox.module.css'
 import { toggled } from '../../kit/toggled'
 import { FoldingPanel } from '../folding-panel'
-import { originLabel, type ShapeGroup, type ShapeListRow, shapeListRows } from './shape-list-rows'
+import { type ListedShapes, originLabel, type ShapeListRow, shapeListRows } from './shape-list-rows'
 import styles from './shapes-list.module.css'
 
 /** In pixels, and as the stylesheet has it. */
 const shapeRowHeight = 28
 const shapeRowOverscan = 8
 
-type ShapesListProps = {
-  ids: readonly string[]
-  titles: ReadonlyMap<string, string>
+type ShapesListProps = ListedShapes & {
   hidden: ReadonlySet<string>
   selected: ReadonlySet<string>
   onSelect: (id: string, additive: boolean) => void
   onShow: (id: string, shown: boolean) => void
-  groups?: readonly ShapeGroup[]
-  origin?: (id: string) => string | null | undefined
   /** The greatest height of the rows together. */
   height?: number
 }

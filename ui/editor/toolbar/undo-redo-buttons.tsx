@@ -1,16 +1,9 @@
 import { redo, undo } from '../editor-commands'
+import type { EditorHistoryInput } from '../editor-inputs'
 import { ToolbarButton, ToolbarGroup } from './toolbar-button'
 import { ToolbarIcon } from './toolbar-icon'
 
-type UndoRedoButtonsProps = {
-  canUndo: boolean
-  canRedo: boolean
-  onUndo: () => void
-  onRedo: () => void
-  /** What the next undo takes back, as in "Undo move of Green 7". */
-  undoWhat?: string | null
-  redoWhat?: string | null
-}
+type UndoRedoButtonsProps = EditorHistoryInput & { onUndo: () => void; onRedo: () => void }
 
 export function UndoRedoButtons(props: UndoRedoButtonsProps) {
   const { canUndo, canRedo, onUndo, onRedo, undoWhat, redoWhat } = props

@@ -1,13 +1,10 @@
 import type { Point } from '../../../course/geometry/point'
 import { labelBoxSize, labelPosition, routeWhite } from '../../../course/layout/holes/hole-measures'
+import type { YardageLineRow } from './yardage-lines'
 
-type YardageLineProps = {
-  /** In the scene, whose units are `px` to a pixel. */
-  from: Point
-  to: Point
+/** In the scene, whose units are `px` to a pixel. */
+type YardageLineProps = Omit<YardageLineRow, 'id'> & {
   px: number
-  yards: number
-  subtitle?: string
   /** Of the label; the middle of the line when left out. */
   centre?: Point
   endDot?: boolean

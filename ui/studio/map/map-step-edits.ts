@@ -13,7 +13,7 @@ import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 import { stepFeatureIds } from './map-step-document'
 
-type Editing = Omit<ShapeEditing, 'newId'> & {
+export type Editing = Omit<ShapeEditing, 'newId'> & {
   steps: readonly GuideStep[]
   step: GuideStep
   brush: ObjectBrush

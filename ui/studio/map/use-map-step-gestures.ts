@@ -1,8 +1,5 @@
 import { type RefObject, useCallback, useLayoutEffect, useState } from 'react'
 import type { MapBatch } from '../../../course/draft/changes/map-history'
-import type { GuideStep } from '../../../course/draft/steps/studio-steps'
-import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
-import type { LayoutFeature } from '../../../course/layout/records'
 import type { CourseDraft } from '../../draft/course-draft'
 import { useDraft, useDraftSource } from '../../draft/use-draft'
 import type {
@@ -14,18 +11,13 @@ import { useLeaveGuard } from '../../frame/unsaved-changes'
 import type { PlantStore } from '../trees/planting/plant-store'
 import type { CourseMapEditor } from './course-map-editor'
 import { createEditReturns } from './edit-returns'
-import { sortGesture, unitsToSelect } from './map-step-edits'
+import { type Editing, sortGesture, unitsToSelect } from './map-step-edits'
 import type { DrawnShapes } from './use-map-step-selection'
 
-type StepMap = {
+type StepMap = Pick<Editing, 'steps' | 'step' | 'brush' | 'treeAreas'> & {
   editor: RefObject<SplineEditorHandle | null>
   /** As the editor was given it last. */
   document: SplineEditorInputs['document']
-  steps: readonly GuideStep[]
-  step: GuideStep
-  brush: ObjectBrush
-  /** Those that the step edits. */
-  treeAreas: readonly LayoutFeature[]
   editAreas: PlantStore['editAreas']
   selectDrawn(drawn: DrawnShapes): void
 }
