@@ -1,6 +1,8 @@
 /** Keeps, for each course, the log of game edits that were taken into its draft. */
+
 import { parseJson } from '../../course/catalogs/json-value'
 import type { GameEditsTakenRecord } from '../../course/draft/content/game-edits-taken'
+import { keptText } from '../frame/kept-text'
 import { playerHere } from '../frame/password-needed'
 
 const mostRecords = 500
@@ -19,12 +21,7 @@ export function readGameEditsTaken(courseId: string): Log {
 }
 
 function readLog(courseId: string): Log {
-  let stored: unknown
-  try {
-    stored = parseJson(localStorage.getItem(keyOf(courseId)))
-  } catch {
-    // No storage, no log.
-  }
+  const stored = parseJson(keptText(keyOf(courseId)))
   const records: (GameEditsTakenRecord | null)[] = Array.isArray(stored) ? stored : []
   return new Map(
     records.filter(record => typeof record?.seq === 'number').map(record => [record!.seq, record!]),

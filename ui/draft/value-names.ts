@@ -2,8 +2,10 @@
  * Remembers on this machine what the towns and clubs were called that players chose: a saved draft
  * holds only their ids.
  */
+
 import { isPlainObject, parseJson } from '../../course/catalogs/json-value'
 import type { CardDraft, CardDrafts } from '../../course/draft/card/card-rows'
+import { keepText, keptText } from '../frame/kept-text'
 
 const key = 'teskgolf.draftValueNames'
 const mostNames = 200
@@ -11,16 +13,12 @@ const mostNames = 200
 type Cell = Pick<CardDraft, 'value' | 'label' | 'fromLabel'>
 
 function readNames(): Map<string, string> {
-  try {
-    const stored = parseJson(localStorage.getItem(key))
-    return new Map(
-      Object.entries(isPlainObject(stored) ? stored : {}).filter(
-        (entry): entry is [string, string] => typeof entry[1] === 'string',
-      ),
-    )
-  } catch {
-    return new Map()
-  }
+  const stored = parseJson(keptText(key))
+  return new Map(
+    Object.entries(isPlainObject(stored) ? stored : {}).filter(
+      (entry): entry is [string, string] => typeof entry[1] === 'string',
+    ),
+  )
 }
 
 export function rememberValueNames({ value, label, fromLabel }: Cell, from: unknown) {
@@ -33,11 +31,7 @@ export function rememberValueNames({ value, label, fromLabel }: Cell, from: unkn
     names.delete(id)
     names.set(id, name)
   }
-  try {
-    localStorage.setItem(key, JSON.stringify(Object.fromEntries([...names].slice(-mostNames))))
-  } catch {
-    // They are told without their names then.
-  }
+  keepText(key, JSON.stringify(Object.fromEntries([...names].slice(-mostNames))))
 }
 
 /** Cells that were read from the server, with the names that are known here. */

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
+import { keepText, keptText } from '../frame/kept-text'
 import { DocumentSaving } from './document-saving'
 import type { EditorSaving } from './editor-screen'
 import type { EditorSession } from './editor-session'
@@ -6,13 +7,7 @@ import type { EditorSession } from './editor-session'
 const autosaveKey = 'plotwright-spline-autosave-enabled'
 const autosaveEveryMs = 60_000
 
-function readAutosave(): boolean {
-  try {
-    return (localStorage.getItem(autosaveKey) ?? 'true') === 'true'
-  } catch {
-    return true
-  }
-}
+const readAutosave = () => (keptText(autosaveKey) ?? 'true') === 'true'
 
 export function useDocumentSaving({ editor, inputs }: EditorSession, canSave: boolean) {
   const [shown, setShown] = useState<Pick<EditorSaving, 'isSaving' | 'error'>>({
@@ -26,13 +21,7 @@ export function useDocumentSaving({ editor, inputs }: EditorSession, canSave: bo
   useEffect(() => saving.start(), [saving])
 
   const [autosave, setAutosave] = useState(readAutosave)
-  useEffect(() => {
-    try {
-      localStorage.setItem(autosaveKey, String(autosave))
-    } catch {
-      // A full or closed storage; the choice holds until the page ends.
-    }
-  }, [autosave])
+  useEffect(() => keepText(autosaveKey, String(autosave)), [autosave])
   useEffect(() => {
     if (!canSave || !autosave) return
     const timer = setInterval(() => void saving.save(), autosaveEveryMs)

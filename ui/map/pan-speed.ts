@@ -1,4 +1,5 @@
 /** How fast a drag moves the maps; one setting for all of them, kept between starts. */
+import { keepText, keptText } from '../frame/kept-text'
 
 export const panSpeedLimits = { min: 0.25, max: 3, step: 0.25 }
 
@@ -17,21 +18,13 @@ export function getPanSpeed(): number {
 }
 
 function readPanSpeed(): number {
-  try {
-    const text = localStorage.getItem(storageKey)
-    return text === null ? 1 : clampPanSpeed(Number.parseFloat(text))
-  } catch {
-    return 1
-  }
+  const text = keptText(storageKey)
+  return text === null ? 1 : clampPanSpeed(Number.parseFloat(text))
 }
 
 export function setPanSpeed(value: number): void {
   known = clampPanSpeed(value)
-  try {
-    localStorage.setItem(storageKey, String(known))
-  } catch {
-    // A full or closed storage; the speed holds until the page ends.
-  }
+  keepText(storageKey, String(known))
   for (const listener of listeners) listener()
 }
 

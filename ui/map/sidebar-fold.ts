@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { keepText, keptText } from '../frame/kept-text'
 
 /** Sent by the tour of the studio, whose targets may stand in a folded sidebar. */
 export const revealSidebarsEvent = 'studio-sidebars:reveal'
@@ -12,22 +13,12 @@ const storageKey = (id: string) => `sidebar-collapsed:${id}`
 
 /** What the player chose; null while the sidebar goes by the window's width. */
 function readChoice(id: string): boolean | null {
-  try {
-    const kept = localStorage.getItem(storageKey(id))
-    return kept === null ? null : kept === '1'
-  } catch {
-    return null
-  }
+  const kept = keptText(storageKey(id))
+  return kept === null ? null : kept === '1'
 }
 
-function keepChoice(id: string, isFolded: boolean | null) {
-  try {
-    if (isFolded === null) localStorage.removeItem(storageKey(id))
-    else localStorage.setItem(storageKey(id), isFolded ? '1' : '0')
-  } catch {
-    // A full or closed storage; the sidebar stays as it is while the page is shown.
-  }
-}
+const keepChoice = (id: string, isFolded: boolean | null) =>
+  keepText(storageKey(id), isFolded === null ? null : isFolded ? '1' : '0')
 
 function onResize(listener: () => void) {
   addEventListener('resize', listener)

@@ -1,17 +1,15 @@
 /** What the web app tells of a browser and of where its visitor came from. */
+
 import { isUuidText } from '../../../course/sources/document/uuid-text'
+import { keepText, keptText } from '../kept-text'
 
 const installKey = 'teskgolf-telemetry-install'
 
 export function getInstallId(): string {
+  const stored = keptText(installKey)
+  if (isUuidText(stored)) return stored
   const fresh = crypto.randomUUID()
-  try {
-    const stored = localStorage.getItem(installKey)
-    if (isUuidText(stored)) return stored
-    localStorage.setItem(installKey, fresh)
-  } catch {
-    // Without storage the id serves for this page load only.
-  }
+  keepText(installKey, fresh)
   return fresh
 }
 

@@ -1,5 +1,6 @@
 import { parseJson } from '../../../course/catalogs/json-value'
 import type { LayoutFeature } from '../../../course/layout/records'
+import { keptText } from '../../frame/kept-text'
 
 export type NamedShape = Pick<LayoutFeature, 'id' | 'name'>
 type Names = { courseId: string; shapes: readonly NamedShape[] }
@@ -28,12 +29,8 @@ export function namesInGame(
 }
 
 function readKept(courseId: string): Names | null {
-  try {
-    const names = parseJson(localStorage.getItem(key)) as Names | null
-    kept = names?.courseId === courseId ? names : null
-  } catch {
-    kept = null
-  }
+  const names = parseJson(keptText(key)) as Names | null
+  kept = names?.courseId === courseId ? names : null
   return kept
 }
 

@@ -1,6 +1,9 @@
 /** Which step of a guide is open, and which may be opened. */
+
 import { useEffect, useState } from 'react'
+import { parseJson } from '../../../course/catalogs/json-value'
 import { type GuideStep, legacyStepIds } from '../../../course/draft/steps/studio-steps'
+import { keepText, keptText } from '../../frame/kept-text'
 
 /** The ids of the steps that were finished. */
 export type GuidedProgress = ReadonlySet<string>
@@ -10,31 +13,17 @@ export const currentStepId = (id: string) => legacyStepIds.get(id) ?? id
 const storageKey = (key: string) => `guided-editor:${key}`
 
 export function readProgress(key: string): GuidedProgress {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(storageKey(key)) ?? '{}')
-    const done = Object.entries(stored as object).filter(([, value]) => value === 'done')
-    return new Set(done.map(([id]) => currentStepId(id)))
-  } catch {
-    return new Set()
-  }
+  const stored = parseJson(keptText(storageKey(key))) ?? {}
+  const done = Object.entries(stored).filter(([, value]) => value === 'done')
+  return new Set(done.map(([id]) => currentStepId(id)))
 }
 
 function keepProgress(key: string, progress: GuidedProgress) {
-  try {
-    const done = Object.fromEntries([...progress].map(id => [id, 'done']))
-    localStorage.setItem(storageKey(key), JSON.stringify(done))
-  } catch {
-    // A full or closed storage; the progress holds while the page is shown.
-  }
+  const done = Object.fromEntries([...progress].map(id => [id, 'done']))
+  keepText(storageKey(key), JSON.stringify(done))
 }
 
-export function forgetProgress(key: string) {
-  try {
-    localStorage.removeItem(storageKey(key))
-  } catch {
-    // Nothing was kept there either.
-  }
-}
+export const forgetProgress = (key: string) => keepText(storageKey(key), null)
 
 type Walk = { steps: readonly GuideStep[]; progress: GuidedProgress; sequential: boolean }
 

@@ -1,24 +1,12 @@
 /** Which tours a player has seen. Where storage refuses, each looks unseen. */
+import { keepText, keptText } from '../../frame/kept-text'
 
 const offKey = 'studio-tour:off'
 
 export const tourSeenKey = (tour: string) => `studio-tour:seen:${tour}`
 
-function isSet(key: string): boolean {
-  try {
-    return localStorage.getItem(key) !== null
-  } catch {
-    return false
-  }
-}
-
-function set(key: string) {
-  try {
-    localStorage.setItem(key, '1')
-  } catch {
-    // The tour will start once more.
-  }
-}
+const isSet = (key: string) => keptText(key) !== null
+const set = (key: string) => keepText(key, '1')
 
 export const isTourSeen = (tour: string) => isSet(tourSeenKey(tour))
 export const markTourSeen = (tour: string) => set(tourSeenKey(tour))
