@@ -2,7 +2,7 @@
  * Every version of a course is a plugin of the editor project, named
  * `<base>_<start of the course id>`, then `_v2`, `_v3`, … from the second version on.
  */
-import { carriesCourseTag, versionSuffix } from '../../bridge/course-plugin-tag'
+import { carriesCourseTag, exportPluginOf, versionSuffix } from '../../bridge/course-plugin-tag'
 import { isFileNameComponent } from '../files/file-name-component'
 
 export const isCoursePlugin = (name: string, courseId: string): boolean =>
@@ -28,7 +28,9 @@ export const pluginBaseName = (plugin: string) => plugin.replace(/_[0-9a-f]{8}(_
  * are older carry no course's tag.
  */
 export function requireNoOtherCourse(plugin: string, courseId: string): void {
-  if (pluginBaseName(plugin) !== plugin && !isCoursePlugin(plugin, courseId)) {
+  // A plugin that ends like a second export of another one would stand among the exports of that.
+  const hasTag = /_[0-9a-f]{8}(_v\d+)?(_\d+)?$/i.test(plugin)
+  if (hasTag && !exportPluginOf(plugin, courseId)) {
     throw new Error(`the published version names the plugin of another course: "${plugin}"`)
   }
 }

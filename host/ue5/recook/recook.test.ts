@@ -129,12 +129,15 @@ test("the player's own plugin keeps its place, and a second rebuild replaces the
   expect(await readdir(aside)).toEqual([expect.stringContaining(plugin)])
 })
 
-test.each(['source', 'pak'])(
-  "a published version takes the place of no other course's plugin: %s",
-  async method => {
+test.each([
+  ['source', 'Winter_9d41f0aa'],
+  ['pak', 'Winter_9d41f0aa'],
+  ['source', 'Winter_9d41f0aa_2'],
+])(
+  "a published version takes the place of no other course's plugin: %s, %s",
+  async (method, other) => {
     const world = await editorWorld()
     const { root, call, auth, project, read } = world
-    const other = 'Winter_9d41f0aa'
     await project.addCourse(other, { courseId, courseName: 'Pine Hill', engineVersion: '5.8' })
     await call('exportCourseViaUe5', other)
     const zipPath = join(project.folder, 'Saved', 'CourseExports', `${other}.zip`)
