@@ -1,7 +1,7 @@
 /** What the directory holds about one course: its card, its holes, its editor records. */
 
 import type { HoleElement, LaidHole } from '../../course/draft/card/hole-edits'
-import type { DraftChange } from '../../course/draft/changes/draft-change'
+import type { DraftChange, NewHole } from '../../course/draft/changes/draft-change'
 import type { Frame } from '../../course/geometry/frame'
 import type { HoleLayout } from '../../course/layout/records'
 import type { SourceUnit } from '../../course/sources/document/document'
@@ -64,15 +64,7 @@ export type DirectoryHoleLayout = {
   penaltyAreas: PenaltyArea[]
 }
 
-export type EditableHole = {
-  id: string
-  number: number
-  par: number | null
-  handicap: number | null
-  parWomen: number | null
-  handicapWomen: number | null
-  parSource?: string | null
-}
+export type EditableHole = NewHole & { id: string; parSource?: string | null }
 
 export type RatingField = `${'men' | 'women'}${
   | 'CourseRating'

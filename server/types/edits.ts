@@ -1,3 +1,6 @@
+import type { NewHole } from '../../course/draft/changes/draft-change'
+import type { FlatCanvasPlan } from './directory'
+
 export type RevertResult = { reverted: number; failed: number }
 
 export type SimilarListing = { id: string; name: string; clubName: string; km: number }
@@ -15,27 +18,12 @@ export type NewCourseProposal = {
     clubName: string | null
     address: string | null
     cityId: string | null
-    footprint?: {
-      centerLat: number
-      centerLon: number
-      innerMeters: number
-      outerMeters: number
-      widthMeters?: number
-      lengthMeters?: number
-    }
+    footprint?: FlatCanvasPlan & { widthMeters?: number; lengthMeters?: number }
     isPracticeFacility?: true
     parentCourseId?: string
   }
   fields: { field: string; value: unknown }[]
-  holes:
-    | {
-        number: number
-        par: number | null
-        handicap: number | null
-        parWomen: number | null
-        handicapWomen: number | null
-      }[]
-    | null
+  holes: NewHole[] | null
   tees: object[]
   force?: boolean
 }

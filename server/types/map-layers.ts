@@ -1,4 +1,5 @@
 import type { GeoBox } from '../../bridge/types/map-data'
+import type { CrownExtractResult } from '../../bridge/types/terrain'
 import type { TreeMixEntry } from '../../course/catalogs/trees/tree-mix'
 import type { RockRecord } from '../../course/draft/plants/rock-edits'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
@@ -25,10 +26,4 @@ export type MapRock = RockRecord
 /** `window` comes back unchanged with the crowns, which shows that the course has not moved. */
 export type TreeStore = { stored: boolean; extractBox?: GeoBox; window?: unknown }
 
-export type CrownContribution = {
-  window: unknown
-  covered: boolean
-  readMs: number
-  ms: number
-  crownsBase64: string
-}
+export type CrownContribution = Omit<CrownExtractResult, 'box'> & { window: unknown }

@@ -1,4 +1,5 @@
 import type { DraftChange, ShapeRow } from '../../draft/changes/draft-change'
+import type { RockRecord } from '../../draft/plants/rock-edits'
 import type { Frame } from '../../geometry/frame'
 import type { LatLon, Ring } from '../../geometry/point'
 import type { PreparedSources } from '../../sources/document/document'
@@ -15,16 +16,9 @@ export type PlacedElement = {
   at: LatLon
 }
 
-export type GameRock = {
+export type GameRock = Omit<RockRecord, 'id' | 'lengthM' | 'source'> & {
   /** Missing for a rock that was laid with the course. */
   id?: string | null
-  lon: number
-  lat: number
-  sourceRef?: string | null
-  diameterM: number
-  heightM: number
-  yawDeg: number
-  kind?: string
 }
 
 /** Heights by grid cell, and as the game has them. */

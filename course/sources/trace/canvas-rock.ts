@@ -1,13 +1,3 @@
-export interface CanvasRock {
-  x: number
-  y: number
-  diameterM: number
-  heightM: number
-  yawDeg: number
-  /** "generated" when nobody placed it. */
-  source: string
-  /** Missing on a boulder. */
-  kind?: string
-  lengthM?: number
-  id?: string
-}
+import type { StoredRock } from './source-provider'
+
+export type CanvasRock = Omit<StoredRock, 'lon' | 'lat'> & { x: number; y: number }

@@ -50,6 +50,7 @@ export type RockRow = {
   diameterM: number
   heightM: number
   yawDeg: number
+  /** "generated" when nobody placed it. */
   source: string
   kind: string
   lengthM?: number

@@ -121,10 +121,7 @@ export const PinDay = {
 export const PinSelection = {
   Random: 'random',
   FrontMiddleBackRotation: 'frontMiddleBackRotation',
-  Thursday: 'thursday',
-  Friday: 'friday',
-  Saturday: 'saturday',
-  Sunday: 'sunday',
+  ...PinDay,
 } as const
 
 export const GimmeRadius = {
