@@ -1,18 +1,19 @@
 /** Plays are texts, which `npm run plays` takes. */
 import fc from 'fast-check'
 import { draftGestures } from './gestures/draft'
+import { holeGestures } from './gestures/holes'
 import { families } from './play'
 
-const ofDraft = Object.keys(draftGestures)
+const ofDraft = Object.keys(draftGestures).filter(name => name !== 'submit')
 const someOf = (names: readonly string[]) =>
-  fc.uniqueArray(fc.constantFrom(...names), { minLength: 1, maxLength: 3 })
+  fc.uniqueArray(fc.constantFrom(...names), { minLength: 1, maxLength: 4, size: 'max' })
 /** Half of the plays are about things of one kind. */
 function fewOf(isWanted: (name: string) => boolean = () => true) {
   const kinds = families.map(kind => Object.keys(kind).filter(isWanted))
   const ofOneKind = kinds.filter(names => names.length > 0).map(someOf)
   return fc.oneof(someOf(kinds.flat()), fc.oneof(...ofOneKind))
 }
-/** Two in five are of the draft, each as often as another. */
+/** A third are of the draft, each as often as another. */
 const places = fc.nat(9 + ofDraft.length)
 const listOf = <Step>(step: fc.Arbitrary<Step>) =>
   fc.noBias(fc.array(step, { minLength: 1, maxLength: 12, size: 'max' }))
@@ -22,11 +23,21 @@ const wordsOf = (few: readonly string[], index: number, place: number, number: n
   `${index % 3 === 2 ? 'submit' : (ofDraft[place - 10] ?? few[place % few.length])} ${number}`
 
 export const playOfOne = fc
-  .tuple(fc.nat(7), fewOf(), listOf(fc.tuple(places, fc.nat())))
-  .map(([place, few, steps]) => {
-    const words = steps.map((step, index) => wordsOf(few, index, ...step)).join(', ')
-    return place === 7 ? `at the range: ${words}` : words
-  })
+  .tuple(
+    fc.oneof(
+      { weight: 7, arbitrary: fc.tuple(fc.constant(''), fewOf()) },
+      // Its spots and pins are what other courses lack.
+      {
+        weight: 1,
+        arbitrary: fc.tuple(fc.constant('at the range: '), someOf(Object.keys(holeGestures))),
+      },
+    ),
+    listOf(fc.tuple(places, fc.nat())),
+  )
+  .map(
+    ([[place, few], steps]) =>
+      place + steps.map((step, index) => wordsOf(few, index, ...step)).join(', '),
+  )
 
 const stepsOfTwo = listOf(fc.tuple(fc.boolean(), places, fc.nat(40)))
 /** After these, nobody could tell which hole, shape or listing the other player means. */

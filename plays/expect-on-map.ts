@@ -7,6 +7,7 @@ import type { Point } from '../course/geometry/point'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
 import type { FeatureSource, LayoutDocument, LayoutFeature } from '../course/layout/records'
 import type { PreparedSources } from '../course/sources/document/document'
+import { isClosed } from '../ui/editor/bezier/bezier-controls'
 import type { FeatureEdits } from '../ui/editor/editor-inputs'
 import { groupBy } from '../ui/player/shared/group-by'
 import { factsThatDiffer } from './shown'
@@ -25,15 +26,16 @@ const pathOf = rememberedOf((shape: LayoutFeature): Point[] => {
 const isOn = (path: readonly Point[], other: readonly Point[]) =>
   path.every(at => distanceToRing(at, other) < reachM)
 
-const isArea = ({ renderType = 'polygon' }: LayoutFeature) => renderType === 'polygon'
-
 const isAlike = (a: LayoutFeature, b: LayoutFeature) =>
-  (a.surface === b.surface || !isArea(a)) &&
+  (a.surface === b.surface || !isClosed(a)) &&
   (sameFeatureGeometry(a, b) || (isOn(pathOf(a), pathOf(b)) && isOn(pathOf(b), pathOf(a))))
 
-/** The course finds by itself how wide a new path is, and which house is the clubhouse; modes and materials show. */
+/**
+ * The course finds by itself how wide a new path is, which boundary is played, and which house is the clubhouse;
+ * modes and materials show.
+ */
 const isFound = (fact: string, { houseType }: LayoutFeature) =>
-  ['strokeWidth', 'boundary.mode', 'paths.surface'].includes(fact) ||
+  ['strokeWidth', 'notPlayed', 'boundary.mode', 'paths.surface'].includes(fact) ||
   (fact === 'houseType' && houseType === 'clubhouse')
 
 const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!
@@ -127,7 +129,7 @@ export function expectOnMap(
       expectAt(outlineOfUnit.get(unit), shape)
   }
   // A fairway is mapped with an opening under each tee that lies on it.
-  const gone = before.features.filter(shape => removed.includes(shape.id) && isArea(shape))
+  const gone = before.features.filter(shape => removed.includes(shape.id) && isClosed(shape))
   for (const { id, surface, points } of after.features) {
     const isOpening = after.sources.get(id)?.role.endsWith('island')
     if (isOpening && gone.some(shape => isOn(points, shape.points)))

@@ -47,6 +47,7 @@ const follows: Readonly<Record<string, string>> = {
   'place a tee': lengths,
   'place a pin': lengths,
   'place an aim point': lengths,
+  'move a pin': `teeBox .*: to|${lengths}`,
   'move a marker': `teeBox .*: to|${lengths}`,
   'move a marker in the game': `teeBox .*: to|${lengths}`,
   'remove a marker': lengths,

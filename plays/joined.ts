@@ -1,10 +1,13 @@
 /**
  * How a course has to look after two players have edited it: what only one has touched is as that one left it.
  */
+
 import { sameJson } from '../course/draft/changes/canonical-value'
+import { joinValues } from '../course/draft/exchange/joined-change'
 import { pointInRing } from '../course/geometry/point-in-ring'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
-import { differences, distance, isSameThing, type Shown, type Thing } from './shown'
+import { pointDistance } from '../ui/editor/canvas/hit-tests'
+import { differences, isSameThing, type Shown, type Thing } from './shown'
 
 /**
  * What is kept where both have changed a thing: the later one's change, the other's, or either. `some` is the later
@@ -23,7 +26,7 @@ export function ownThings(views: readonly Shown[]): readonly Shown[] {
   const planted = new Set([...all].filter(isPlanted).map(({ key }) => key))
   // One that was moved out of its area goes by its new place after a submit.
   const places = [...all].flatMap(({ key, points }) => (planted.has(key) ? points : []))
-  const isAmongThem = ({ points: [at] }: Thing) => places.some(one => distance(one, at!) < 0.1)
+  const isAmongThem = ({ points: [at] }: Thing) => places.some(one => pointDistance(one, at!) < 0.1)
   const own = views.map(things =>
     things.filter(thing =>
       thing.kind === 'tree' ? !isAmongThem(thing) : !thing.kind.startsWith('derived'),
@@ -59,18 +62,13 @@ function namedAs(base: Shown, keep: Keep) {
 
 /** With what each has changed of it, and of what both have, this one's. */
 function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
-  const joined = <Fact>(was: Fact, own: Fact, other: Fact) => (sameJson(own, was) ? other : own)
-  const names = Object.keys({ ...mine.facts, ...theirs.facts })
-  const facts = names.map(name => [
-    name,
-    joined(base?.facts[name], mine.facts[name], theirs.facts[name]),
-  ])
+  const facts = joinValues(mine.facts, theirs.facts, [base?.facts]) as Thing['facts']
   // A curve can be bent without moving a node.
   const outlineOf = (thing: Thing) => ({ ...thing, kind: '', facts: {} })
   const isAsItWas = base && isSameThing(outlineOf(base), outlineOf(mine))
   const { points, bends } = isAsItWas ? theirs : mine
-  const kind = joined(base?.kind ?? mine.kind, mine.kind, theirs.kind)
-  return { ...mine, kind, points, bends, facts: Object.fromEntries(facts) }
+  const { kind } = mine.kind === base?.kind ? theirs : mine
+  return { ...mine, kind, points, bends, facts }
 }
 
 /** With those of their facts that are found: an answer may be about some of a thing's facts alone. */

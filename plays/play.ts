@@ -11,7 +11,7 @@ import { gameGestures } from './gestures/game'
 import { gameThingGestures } from './gestures/game-things'
 import { groundGestures } from './gestures/ground'
 import { historyGestures } from './gestures/history'
-import { holeGestures } from './gestures/holes'
+import { holeGestures, pinGestures } from './gestures/holes'
 import { houseGestures } from './gestures/houses'
 import { listingGestures } from './gestures/listings'
 import { lookGestures } from './gestures/look'
@@ -33,6 +33,7 @@ export const families: readonly Readonly<Record<string, Gesture>>[] = [
   cardGestures,
   listingGestures,
   holeGestures,
+  pinGestures,
   plantGestures,
   lookGestures,
   gameGestures,

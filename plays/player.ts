@@ -146,24 +146,26 @@ export async function playerAt(
     expectSame('put back', before, await courseAt(server, courseId))
   }
 
+  /** The page shows the course with what others have changed meanwhile, and the draft over it. */
+  async function expectJoinedBy(when: string, read: () => unknown) {
+    const [base, mine] = [shownIn(studio, emptyDraft), shownIn(studio)]
+    await read()
+    expectJoined(when, [base, mine, shownIn(studio, emptyDraft)], shownIn(studio), 'either')
+  }
+
   async function readAgain() {
     await studio.read()
     studio.build()
   }
 
-  /**
-   * The page reads the course, with what others have changed meanwhile. After a submit that was not waited for,
-   * its map is built later.
-   */
-  async function readOn() {
-    const [base, before] = [shownIn(studio, emptyDraft), shownIn(studio)]
-    if (studio.isAwaited()) await studio.read()
-    else if (studio.isUpToDate()) await readAgain()
-    else studio.build()
-    editor.renew()
-    const now = shownIn(studio)
-    expectJoined('read', [base, before, shownIn(studio, emptyDraft)], now, 'either')
-  }
+  /** After a submit that was not waited for, the map is built later. */
+  const readOn = () =>
+    expectJoinedBy('read', async () => {
+      if (studio.isAwaited()) await studio.read()
+      else if (studio.isUpToDate()) await readAgain()
+      else studio.build()
+      editor.renew()
+    })
 
   const treesAtFirst = shownIn(studio).flatMap(({ kind, points }) =>
     kind === 'tree' ? points : [],
@@ -197,17 +199,15 @@ export async function playerAt(
       await readOn()
     },
 
-    async reload() {
-      const [base, before] = [shownIn(studio, emptyDraft), shownIn(studio)]
-      studio.store.saveNow()
-      await studio.store.whenSaved()
-      studio.close()
-      studio = await openStudio(line, courseId)
-      editor = createMapEditor(studio)
-      isReloaded = true
-      const views = [base, before, shownIn(studio, emptyDraft)] as const
-      expectJoined('reloaded', views, shownIn(studio), 'either')
-    },
+    reload: () =>
+      expectJoinedBy('reloaded', async () => {
+        studio.store.saveNow()
+        await studio.store.whenSaved()
+        studio.close()
+        studio = await openStudio(line, courseId)
+        editor = createMapEditor(studio)
+        isReloaded = true
+      }),
 
     async submit(isPatient: boolean, answer: 'mine' | 'theirs' = 'mine') {
       // Nothing else is sent before the map shows the last one.
@@ -225,12 +225,11 @@ export async function playerAt(
         const [base, wanted] = [shownIn(studio, emptyDraft), asKept(shownIn(studio))]
         const before = await courseAt(server, courseId)
         studio.readLater(!isPatient)
-        const error = await draft()
-          .submit('')
-          .then(
-            () => null,
-            error => error as Error,
-          )
+        const done = draft().submit('')
+        const error = await done.then(
+          () => null,
+          (error: Error) => error,
+        )
         editor.renew()
         if (error?.message === 'There are no changes to submit') {
           expectJoined('nothing to submit', [base, wanted, before], before, 'either')
@@ -292,17 +291,16 @@ export async function playerAt(
       while (!studio.isUpToDate()) await readOn()
       const latest = versions.pop()
       if (!latest) return
-      const [base, mine] = [shownIn(studio, emptyDraft), shownIn(studio)]
-      await putBack(latest)
-      const { changes } = latest.version
-      const order = changes.find(({ table }) => table === 'directory.hole_order')?.after
-      const { takeOut, courseChanged } = studio.draft()
-      if (order) takeOut(content => withOrderReverted(content, (order as HoleOrder).order))
-      studio.readLater(false)
-      await courseChanged()
-      editor.renew()
-      const views = [base, mine, shownIn(studio, emptyDraft)] as const
-      expectJoined('read after it was put back', views, shownIn(studio), 'either')
+      await expectJoinedBy('read after it was put back', async () => {
+        await putBack(latest)
+        const { changes } = latest.version
+        const order = changes.find(({ table }) => table === 'directory.hole_order')?.after
+        const { takeOut, courseChanged } = studio.draft()
+        if (order) takeOut(content => withOrderReverted(content, (order as HoleOrder).order))
+        studio.readLater(false)
+        await courseChanged()
+        editor.renew()
+      })
     },
 
     /** As the step of the terrain does before it builds that, while all else waits in the draft. */

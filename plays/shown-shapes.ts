@@ -14,7 +14,7 @@ import { halfWidths } from '../course/layout/lines/half-widths'
 import type { LayoutDocument, LayoutFeature } from '../course/layout/records'
 import type { PreparedSources, WaterRecord } from '../course/sources/document/document'
 import { datumConverter } from '../course/sources/trace/canvas-datum'
-import { cubicPoint, isPair } from '../ui/editor/bezier/bezier-controls'
+import { cubicPoint, isClosed, isPair } from '../ui/editor/bezier/bezier-controls'
 import { toBezierFeature } from '../ui/editor/bezier/to-bezier-feature'
 import { effectiveLooks } from '../ui/studio/look/ground-setting-edits'
 import { edgeAtNode } from '../ui/studio/look/water-body'
@@ -126,7 +126,7 @@ const thingOf = rememberedOf(
       key,
       kind: outline ? kind : `derived ${kind}`,
       points: shape.points.map(place),
-      isClosed: (shape.renderType ?? 'polygon') === 'polygon',
+      isClosed: isClosed(shape),
       bends: bendsOf(shape).map(place),
       facts: { ...factsOf(shape), look, name, ...Object.fromEntries(ofSides) },
     }

@@ -4,6 +4,7 @@ import { rememberedOf } from '../course/basics/remembered-of'
 import { canonicalValue } from '../course/draft/changes/canonical-value'
 import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Point } from '../course/geometry/point'
+import { pointDistance } from '../ui/editor/canvas/hit-tests'
 import { groupBy } from '../ui/player/shared/group-by'
 
 /** Something that stands or lies somewhere. */
@@ -52,13 +53,10 @@ const reachM = 0.03
 /** Curves are fitted anew with what lies beside them. */
 const mostBendM = 0.5
 
-export const distance = (a: Readonly<Point>, b: Readonly<Point>) =>
-  Math.hypot(a[0] - b[0], a[1] - b[1])
-
 /** The same outline may begin at another node, and a line at its other end. */
 function inOrderOf({ points: [first] }: Thing, other: Thing): Thing {
   const { points, bends = [], isClosed } = other
-  const at = points.findIndex(point => distance(point, first!) < reachM)
+  const at = points.findIndex(point => pointDistance(point, first!) < reachM)
   if (at <= 0) return other
   if (!isClosed) return { ...other, points: points.toReversed(), bends: bends.toReversed() }
   const turned = (list: readonly Point[], by: number) => [...list.slice(by), ...list.slice(0, by)]
@@ -67,7 +65,7 @@ function inOrderOf({ points: [first] }: Thing, other: Thing): Thing {
 }
 
 export const isNear = (a: readonly Point[], b: readonly Point[], reach: number) =>
-  a.length === b.length && a.every((point, index) => distance(point, b[index]!) < reach)
+  a.length === b.length && a.every((point, index) => pointDistance(point, b[index]!) < reach)
 
 /** Empty text says nothing. */
 const textOf = (value: unknown) => JSON.stringify(value === '' ? null : canonicalValue(value))

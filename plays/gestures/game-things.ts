@@ -4,16 +4,15 @@ import { byId } from '../../course/basics/by-id'
 import { meshesByStyle } from '../../course/catalogs/buildings/building-models'
 import { isPlainObject } from '../../course/catalogs/json-value'
 import { ringCentroid } from '../../course/geometry/canvas-geometry'
-import { canvasToGame } from '../../course/live/game-edits/game-edit'
+import { canvasToGame, textOf } from '../../course/live/game-edits/game-edit'
 import { groundSamples } from '../../course/live/ground-grid'
 import { pointsIdOf } from '../../course/sources/document/source-refs'
+import { square } from '../../ui/editor/shapes.fixture'
 import { newId } from '../../ui/studio/look/ground-setting-edits'
 import type { Gesture } from '../gesture'
 import type { Player } from '../player'
 import { takeFromGame } from './game'
-import { freePlace, placed, square } from './plants'
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+import { freePlace, placed } from './plants'
 
 /** As the game names them. */
 function buildingsOf({ editor }: Player) {
@@ -64,7 +63,7 @@ export const gameThingGestures: Record<string, Gesture> = {
     const at = freePlace(player, pick)
     const mesh = meshesByStyle('house').flatMap(({ meshes }) => meshes)[0]?.mesh
     if (!at) return
-    const footprint = square([at[0] + 200, at[1] + 80], 9).map(corner => inGame(player, corner))
+    const footprint = square(9, [at[0] + 200, at[1] + 80]).map(corner => inGame(player, corner))
     return takeFromGame(player.studio, {
       kind: 'building',
       op: 'add',

@@ -4,6 +4,7 @@ import { draftedHoleOrder } from '../../course/draft/content/draft-content'
 import { rockKey } from '../../course/draft/plants/rock-edits'
 import { groundKeeper } from '../../course/live/game-edits/draft-context'
 import { canvasToGame, type GameEdit } from '../../course/live/game-edits/game-edit'
+import { square } from '../../ui/editor/shapes.fixture'
 import { gameAreas } from '../../ui/play/live/game-areas'
 import { takeGameEdits } from '../../ui/play/live/game-edits-poller'
 import { editedCourse } from '../../ui/play/live/live-course'
@@ -13,7 +14,7 @@ import { plantsOf } from '../plants'
 import type { Studio } from '../studio'
 import { elementsOf, outcomeOf } from './holes'
 import { lookFields } from './look'
-import { freePlace, placed, somewhere, square } from './plants'
+import { freePlace, placed, somewhere } from './plants'
 
 /** Answers with the outcome once the draft has the edit. */
 export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>, outcome?: Done): Done {
@@ -101,7 +102,8 @@ export const gameGestures: Record<string, Gesture> = {
         outlines.map(key => ({ key, isGone: true })),
       )
     }
-    const outline = square(somewhere(pick), pick([11.3, 20.3]))
+    const at = somewhere(pick)
+    const outline = square(pick([11.3, 20.3]), at)
     const drawn = !area || pick([true, false]) ? { polygons: [[outline]] } : {}
     const name = area ? { areaId: area.id } : { ref: `area ${Date.now()}` }
     const mix = pick(['', 'mix:Tree_Red_Oak=1'])

@@ -16,13 +16,26 @@ export const elementsOf = ({ studio }: Player) =>
     elements.map(element => ({ ...element, holeNumber })),
   )
 
-/** Mostly one that the draft has edited: faults are where edits meet. */
-function pickMarker(player: Player, pick: PickOne, kind?: Marker['kind']) {
-  const all = elementsOf(player).filter(one => !kind || one.kind === kind)
-  const edits = player.studio.draft().slot('layout')
-  const edited = all.filter(({ key }) => edits.some(edit => 'key' in edit && edit.key === key))
+/** Mostly where the draft has edited something: faults are where edits meet. */
+function pickNear<Place>(
+  { studio }: Player,
+  pick: PickOne,
+  all: readonly Place[],
+  keysOf: (place: Place) => readonly string[],
+) {
+  const edits = studio.draft().slot('layout')
+  const keys = new Set(edits.flatMap(edit => ('key' in edit ? edit.key : [])))
+  const edited = all.filter(one => keysOf(one).some(key => keys.has(key)))
   return pick(edited.length > 0 ? pick([edited, all]) : all)
 }
+
+const pickMarker = (player: Player, pick: PickOne, kind?: Marker['kind']) =>
+  pickNear(
+    player,
+    pick,
+    elementsOf(player).filter(one => !kind || one.kind === kind),
+    ({ key }) => [key],
+  )
 
 const beside = ({ lon, lat }: { lon: number; lat: number }, pick: PickOne) => ({
   lon: lon + 1e-4 * pick([1, 3, -2, 7]),
@@ -30,11 +43,12 @@ const beside = ({ lon, lat }: { lon: number; lat: number }, pick: PickOne) => ({
 })
 
 const place = (kind: 'teeBox' | 'pin' | 'aimPoint' | 'dropZone') =>
-  onceRead(({ studio }, pick) => {
+  onceRead((player, pick) => {
+    const { studio } = player
     const { layout } = studio.course()
     const { numbers, order, holes } = holesIn(studio)
     const isPractice = layout.isPracticeFacility === true
-    const hole = pick(holes)!
+    const hole = pickNear(player, pick, holes, ({ elements }) => elements.map(({ key }) => key))!
     const ofKind = hole.elements.filter(one => one.kind === kind)
     const most = { aimPoint: 1, pin: isPractice ? 99 : 4 }[kind as string] ?? 99
     if (ofKind.length >= most) return
@@ -73,32 +87,19 @@ export function outcomeOf(
   return wasRemoved(marker.label) ? [] : [{ key: keyOf(marker), ...outcome }]
 }
 
-export const holeGestures: Record<string, Gesture> = {
-  'place a tee': place('teeBox'),
-  'place a pin': place('pin'),
-  'place an aim point': place('aimPoint'),
-  'place a drop zone': place('dropZone'),
-  'move a marker': onceRead((player, pick) => {
-    const one = pickMarker(player, pick)
+const move = (kind?: Marker['kind']) =>
+  onceRead((player, pick) => {
+    const one = pickMarker(player, pick, kind)
     if (!one) return
     const to = beside(one, pick)
     layoutEditorOf(player.studio).move(one.key, to)
     return outcomeOf(player, one, { points: [markersIn(player.studio).toCanvas(to)] })
-  }),
-  'remove a marker': onceRead((player, pick) => {
-    const all = elementsOf(player)
-    const one = pickMarker(player, pick)
-    if (!one) return
-    const playedFrom = all.filter(({ kind, target }) => kind === 'teeBox' && target === one.key)
-    layoutEditorOf(player.studio).remove(
-      one.key,
-      playedFrom.map(({ key }) => key),
-    )
-    return [
-      ...outcomeOf(player, one, { isGone: true }),
-      ...playedFrom.flatMap(box => outcomeOf(player, box, { facts: { to: null } })),
-    ]
-  }),
+  })
+
+/** Each pin has a day of its own, which another may have had. */
+export const pinGestures: Record<string, Gesture> = {
+  'place a pin': place('pin'),
+  'move a pin': move('pin'),
   'change a pin': onceRead((player, pick) => {
     const all = elementsOf(player)
     const pin = pickMarker(player, pick, 'pin')
@@ -112,6 +113,28 @@ export const holeGestures: Record<string, Gesture> = {
     const facts = pick([{ pinPosition: position.value }, { pinDay: day?.value ?? pin.pinDay }])
     layoutEditorOf(player.studio).retag(pin.key, facts)
     return outcomeOf(player, pin, { facts })
+  }),
+}
+
+export const holeGestures: Record<string, Gesture> = {
+  ...pinGestures,
+  'place a tee': place('teeBox'),
+  'place an aim point': place('aimPoint'),
+  'place a drop zone': place('dropZone'),
+  'move a marker': move(),
+  'remove a marker': onceRead((player, pick) => {
+    const all = elementsOf(player)
+    const one = pickMarker(player, pick)
+    if (!one) return
+    const playedFrom = all.filter(({ kind, target }) => kind === 'teeBox' && target === one.key)
+    layoutEditorOf(player.studio).remove(
+      one.key,
+      playedFrom.map(({ key }) => key),
+    )
+    return [
+      ...outcomeOf(player, one, { isGone: true }),
+      ...playedFrom.flatMap(box => outcomeOf(player, box, { facts: { to: null } })),
+    ]
   }),
   'play to a pin': onceRead((player, pick) => {
     const all = elementsOf(player)

@@ -1,6 +1,6 @@
 /** What a player does to an outline by its handles, and to many at once. */
 import type { LayoutFeature } from '../../course/layout/records'
-import { isPair } from '../../ui/editor/bezier/bezier-controls'
+import { isClosed, isPair } from '../../ui/editor/bezier/bezier-controls'
 import { seededControls } from '../../ui/editor/new-shape'
 import type { Gesture, PickOne } from '../gesture'
 import { hasNodes, ofShape } from './shapes'
@@ -43,8 +43,10 @@ export const outlineGestures: Record<string, Gesture> = {
   }),
   'smooth or straighten': ofShape(hasNodes, (shape, pick) => {
     const edgeStyle = pick(['curved', 'straight'])
-    const isArea = (shape.renderType ?? 'polygon') === 'polygon'
-    const bezierControls = seededControls(shape.points, isArea, { edgeStyle, tension: 0.5 })
+    const bezierControls = seededControls(shape.points, isClosed(shape), {
+      edgeStyle,
+      tension: 0.5,
+    })
     return {
       type: 'UPDATE_FEATURES',
       featureIds: [shape.id],

@@ -1,7 +1,10 @@
 /** What a player does with trees, rocks and tree areas. They stand close to each other, so that edits meet. */
+
 import { emptyDraft } from '../../course/draft/content/draft-content'
 import { rockKey } from '../../course/draft/plants/rock-edits'
-import type { Point, Ring } from '../../course/geometry/point'
+import type { Point } from '../../course/geometry/point'
+import { pointDistance } from '../../ui/editor/canvas/hit-tests'
+import { square } from '../../ui/editor/shapes.fixture'
 import { isLaidWood } from '../../ui/studio/trees/planting/plant-edits'
 import { mixText } from '../../ui/studio/trees/species/mix-entries'
 import { parseTreeAreaShapeId } from '../../ui/studio/trees/stored/drawn-tree-areas'
@@ -9,7 +12,7 @@ import { anything, type Gesture, type Outcome, type PickOne } from '../gesture'
 import { plantStepOf, plantsOf } from '../plants'
 import { frameAtFirst } from '../played-course'
 import type { Player } from '../player'
-import { distance, type Thing } from '../shown'
+import type { Thing } from '../shown'
 import { placeOnFirst } from '../shown-shapes'
 
 const places = Array.from(
@@ -17,13 +20,6 @@ const places = Array.from(
   (_, index): Point => [300 + 7 * (index % 8), 300 + 9 * Math.floor(index / 8)],
 )
 export const somewhere = (pick: PickOne) => pick(places)!
-
-export const square = ([x, y]: Point, side: number): Ring => [
-  [x, y],
-  [x + side, y],
-  [x + side, y + side],
-  [x, y + side],
-]
 
 /** What stands on one step of the grid that trees are stored in has one name there. */
 export function freePlace({ studio, isB, treesAtFirst }: Player, pick: PickOne): Point | undefined {
@@ -37,7 +33,7 @@ export function freePlace({ studio, isB, treesAtFirst }: Player, pick: PickOne):
     ...rocks.map(({ x, y }): Point => [x, y]),
   ]
   const own = isB ? places.map(([x, y]): Point => [x + 2, y + 2]) : places
-  return pick(own.filter(at => taken.every(other => distance(at, other) > 0.5)))
+  return pick(own.filter(at => taken.every(other => pointDistance(at, other) > 0.5)))
 }
 
 type Step = ReturnType<typeof plantStepOf>
@@ -176,7 +172,7 @@ export const plantGestures: Record<string, Gesture> = {
     step.set({ spacingM, areaMix })
     const [x, y] = somewhere(pick)
     // No tree stands on its edge: nobody could tell on which side.
-    const outline = square([x + 3.3, y + 2.3], pick([15, 25]))
+    const outline = square(pick([15, 25]), [x + 3.3, y + 2.3])
     step.editAreas([], [], [outline])
     const facts = { spacing: spacingM, mix: areaMix }
     return { kind: 'tree area', points: placed(player, outline), facts }
@@ -199,7 +195,7 @@ export const plantGestures: Record<string, Gesture> = {
   'merge areas': ofArea((step, shape, pick, player) => {
     const other = pick(step.state().areaShapes.filter(one => one !== shape))
     if (!other) return
-    const outline = square(shape.points[0]!, 30)
+    const outline = square(30, shape.points[0])
     step.editAreas([], [shape.id, other.id], [outline])
     return [
       ...[shape, other].map(({ id }) => ({ key: keyOf(id), isGone: true as const })),

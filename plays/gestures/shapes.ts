@@ -1,4 +1,5 @@
 /** What a player does to the shapes of the map steps. */
+
 import { drawChoicesOf } from '../../course/catalogs/surfaces/draw-targets'
 import { groundTypeChoices } from '../../course/draft/shapes/ground-type-choices'
 import { buildStepGroups } from '../../course/draft/steps/step-groups'
@@ -7,6 +8,8 @@ import { ringCentroid } from '../../course/geometry/canvas-geometry'
 import type { Point } from '../../course/geometry/point'
 import type { LayoutFeature } from '../../course/layout/records'
 import { isPlacedObjectTags } from '../../course/sources/map/placed-objects'
+import { isClosed } from '../../ui/editor/bezier/bezier-controls'
+import { pointDistance } from '../../ui/editor/canvas/hit-tests'
 import { initialDrawingSettings } from '../../ui/editor/drawing-settings'
 import type { EditorAction } from '../../ui/editor/editor-state'
 import { canMerge, mergedShape } from '../../ui/editor/merge/merge-shapes'
@@ -14,12 +17,12 @@ import { splitBlockReason, splitShape } from '../../ui/editor/merge/split-shape'
 import { newShape } from '../../ui/editor/new-shape'
 import { kindFieldReset } from '../../ui/editor/panels/kind-fields'
 import { typeFields } from '../../ui/editor/panels/type-fields'
+import { square } from '../../ui/editor/shapes.fixture'
 import { newId } from '../../ui/studio/look/ground-setting-edits'
 import { renameEdits } from '../../ui/studio/map/map-shape-list'
 import { copyBlockReason } from '../../ui/studio/map/map-step-edits'
 import type { Gesture, PickOne } from '../gesture'
 import type { Player } from '../player'
-import { distance } from '../shown'
 import { keyOf } from '../shown-shapes'
 
 const mapSteps = guideSteps.filter(({ id }) =>
@@ -29,7 +32,6 @@ export const drawn = mapSteps.flatMap(step =>
   stepLayerKinds(step).flatMap(kind => drawChoicesOf(kind).map(choice => ({ step, ...choice }))),
 )
 
-const isArea = ({ renderType = 'polygon' }: LayoutFeature) => renderType === 'polygon'
 export const hasNodes = ({ renderType }: LayoutFeature) => renderType !== 'point'
 const isDrawnAnew = (shape: LayoutFeature) => copyBlockReason([shape]) === null
 const middle = ({ points }: LayoutFeature) => ringCentroid(points)
@@ -66,13 +68,15 @@ type Act = (
   shape: LayoutFeature,
   pick: PickOne,
   features: readonly LayoutFeature[],
+  player: Player,
 ) => EditorAction | false | null | undefined
 
 /** A gesture of the editor about one shape. */
 export const ofShape =
-  (isWanted: (shape: LayoutFeature) => boolean, act: Act): Gesture =>
+  (isWantedBy: (shape: LayoutFeature, player: Player) => boolean, act: Act): Gesture =>
   (player, pick) => {
     const { editor } = player
+    const isWanted = (shape: LayoutFeature) => isWantedBy(shape, player)
     const isQuick = pick([false, false, false, false, true])
     const selected = isQuick ? editor.selected() : undefined
     const one = selected && isWanted(selected.shape) ? selected : pickShape(player, pick, isWanted)
@@ -82,12 +86,18 @@ export const ofShape =
       one.stepId,
       ({ features }) => {
         const shape = features.find(({ id }) => id === one.shape.id)
-        const action = shape && act(shape, pick, features)
+        const action = shape && act(shape, pick, features, player)
         return action ? [action] : []
       },
       isSelected,
     )
   }
+
+const typesFor = ({ editor }: Player, ...featureIds: string[]) =>
+  groundTypeChoices(editor.shapes().shapes, featureIds) ?? []
+
+const otherTypesFor = (player: Player, { id, surface }: LayoutFeature) =>
+  typesFor(player, id).filter(choice => choice.surface !== surface)
 
 const retyped = (shape: LayoutFeature, surface: string) => ({
   featureId: shape.id,
@@ -110,12 +120,7 @@ export function drawShape(
       [x + size, y + 4],
       [x + size * 2, y - 6],
     ],
-    polygon: [
-      [x, y],
-      [x + size, y],
-      [x + size, y + size],
-      [x, y + size],
-    ],
+    polygon: square(size, [x, y]),
   }
   editor.gesture(step.id, ({ activeLayerId: layerId, features }) => {
     const settings = { ...initialDrawingSettings(surface), edgeStyle }
@@ -142,11 +147,10 @@ function draw(player: Player, pick: PickOne) {
 
 /** Two at once. */
 function several(player: Player, pick: PickOne) {
-  const hasChoice = ({ id }: LayoutFeature) =>
-    !!groundTypeChoices(player.editor.shapes().shapes, [id])?.length
+  const hasChoice = ({ id }: LayoutFeature) => typesFor(player, id).length > 0
   const both = [pickShape(player, pick, hasChoice), pickShape(player, pick, hasChoice)]
   const featureIds = [...new Set(both.flatMap(one => one?.shape.id ?? []))]
-  const choice = pick(groundTypeChoices(player.editor.shapes().shapes, featureIds) ?? [])
+  const choice = pick(typesFor(player, ...featureIds))
   if (featureIds.length < 2 || !choice) return
   const { surface } = choice
   player.editor.gesture('golf', ({ features }) => {
@@ -197,7 +201,7 @@ export const shapeGestures: Record<string, Gesture> = {
   }),
   'delete a node': ofShape(
     // A width of the course would pass to a node that the same draft has added. And a line of two nodes goes whole.
-    shape => hasNodes(shape) && !shape.widthSamples && (isArea(shape) || shape.points.length > 2),
+    shape => hasNodes(shape) && !shape.widthSamples && (isClosed(shape) || shape.points.length > 2),
     ({ id, points }, pick) => {
       const [pointIndex, preserveShape] = [pick([...points.keys()])!, pick([true, false])]
       return { type: 'DELETE_POINT', featureId: id, pointIndex, preserveShape }
@@ -210,24 +214,18 @@ export const shapeGestures: Record<string, Gesture> = {
     ]
     return { type: 'SET_NODE_TYPE', featureId: id, pointIndex, nodeType }
   }),
-  'change its type': (player, pick) => {
-    const choicesOf = ({ id, surface }: LayoutFeature) =>
-      (groundTypeChoices(player.editor.shapes().shapes, [id]) ?? []).filter(
-        choice => choice.surface !== surface,
+  'change its type': ofShape(
+    (shape, player) => otherTypesFor(player, shape).length > 0,
+    (shape, pick, _, player) => {
+      const choice = pick(otherTypesFor(player, shape))
+      return (
+        choice && {
+          type: 'UPDATE_FEATURES_BATCH',
+          featureUpdates: [retyped(shape, choice.surface)],
+        }
       )
-    return ofShape(
-      shape => choicesOf(shape).length > 0,
-      (shape, pick) => {
-        const choice = pick(choicesOf(shape))
-        return (
-          choice && {
-            type: 'UPDATE_FEATURES_BATCH',
-            featureUpdates: [retyped(shape, choice.surface)],
-          }
-        )
-      },
-    )(player, pick)
-  },
+    },
+  ),
   'change its kind': ofShape(
     ({ surface }) => typeFields.has(surface),
     ({ id, surface }, pick) => {
@@ -256,7 +254,7 @@ export const shapeGestures: Record<string, Gesture> = {
     return { type: 'DUPLICATE_FEATURES', featureIds: [id], offsetX, offsetY }
   }),
   split: ofShape(
-    shape => isArea(shape) && isDrawnAnew(shape) && shape.points.length > 3,
+    shape => isClosed(shape) && isDrawnAnew(shape) && shape.points.length > 3,
     (shape, pick, features) => {
       const { length } = shape.points
       const node = pick([...shape.points.keys()])!
@@ -275,10 +273,10 @@ export const shapeGestures: Record<string, Gesture> = {
           one.id !== shape.id &&
           canMerge([shape, one]) &&
           copyBlockReason([shape, one]) === null &&
-          distance(middle(one), middle(shape)) < 40,
+          pointDistance(middle(one), middle(shape)) < 40,
       )
     return ofShape(
-      shape => isArea(shape) && besideOf(shape) !== undefined,
+      shape => isClosed(shape) && besideOf(shape) !== undefined,
       (shape, _, now) => {
         const beside = now.find(({ id }) => id === besideOf(shape)?.id)
         const merged = beside && mergedShape([shape, beside], now.length)
@@ -287,26 +285,19 @@ export const shapeGestures: Record<string, Gesture> = {
       },
     )(player, pick)
   },
-  'lay a band round it': (player, pick) => {
-    const choicesOf = ({ id }: LayoutFeature) =>
-      groundTypeChoices(player.editor.shapes().shapes, [id]) ?? []
-    return ofShape(
-      shape => isArea(shape) && choicesOf(shape).length > 0,
-      (shape, pick) => {
-        const { surface } = pick(choicesOf(shape))!
-        return {
-          type: 'EXTRUDE_FEATURES',
-          featureIds: [shape.id],
-          offsetMeters: 2,
-          updates: retyped(shape, surface).updates,
-        }
-      },
-    )(player, pick)
-  },
+  'lay a band round it': ofShape(
+    (shape, player) => isClosed(shape) && typesFor(player, shape.id).length > 0,
+    (shape, pick, _, player) => ({
+      type: 'EXTRUDE_FEATURES',
+      featureIds: [shape.id],
+      offsetMeters: 2,
+      updates: retyped(shape, pick(typesFor(player, shape.id))!.surface).updates,
+    }),
+  ),
   'resize or turn': ofShape(
     // What leaves the surroundings is cut off.
     shape =>
-      hasNodes(shape) && shape.points.every(point => distance(point, shape.points[0]!) < 200),
+      hasNodes(shape) && shape.points.every(point => pointDistance(point, shape.points[0]!) < 200),
     ({ id }, pick) => {
       const featureIds = [id]
       return pick([
@@ -318,18 +309,15 @@ export const shapeGestures: Record<string, Gesture> = {
       ])
     },
   ),
-  delete: (player, pick) => {
-    const { sources } = player.editor.shapes().shapes
-    /** A stream that runs through lakes is drawn in stretches, and none of them goes alone. */
-    const withStretches = (id: string) => {
-      const { piece, pointsId } = sources.get(id) ?? {}
-      const isOther = (one: string) =>
-        sources.get(one)!.editable && sources.get(one)!.pointsId === pointsId
-      return piece ? [...sources.keys()].filter(isOther) : [id]
-    }
-    const act: Act = ({ id }) => ({ type: 'DELETE_FEATURES', featureIds: withStretches(id) })
-    return ofShape(anyShape, act)(player, pick)
-  },
+  delete: ofShape(anyShape, ({ id }, _, __, { editor }) => {
+    const { sources } = editor.shapes().shapes
+    const { piece, pointsId } = sources.get(id) ?? {}
+    // A stream that runs through lakes is drawn in stretches, and none of them goes alone.
+    const stretches = [...sources].flatMap(([one, source]) =>
+      source.editable && source.pointsId === pointsId ? one : [],
+    )
+    return { type: 'DELETE_FEATURES', featureIds: piece ? stretches : [id] }
+  }),
   rename: (player, pick) => {
     const one = pickShape(player, pick, anyShape)
     const { shapes, sources } = player.editor.shapes()
