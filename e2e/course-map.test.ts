@@ -81,7 +81,7 @@ test('copies stay selected as they join the course, unless another shape was cho
   await page.keyboard.press('v')
   await page.mouse.click(x, y)
   await expect.poll(() => draftOf(page).innerText()).toContain('1 change')
-  await page.getByText('20 greens').waitFor()
+  await page.getByRole('button', { name: '20 greens' }).waitFor()
   expect(await name.inputValue()).toBe('Green 5')
 
   await page.keyboard.down('Control')
@@ -89,13 +89,13 @@ test('copies stay selected as they join the course, unless another shape was cho
   await page.keyboard.up('Control')
   await page.getByText('2 shapes selected').waitFor()
   await page.keyboard.press('Control+d')
-  await page.getByText('22 greens').waitFor()
+  await page.getByRole('button', { name: '22 greens' }).waitFor()
   await page.getByText('2 shapes selected').waitFor()
 
   // The map may move meanwhile.
   await page.keyboard.press('Control+d')
   await page.mouse.down({ button: 'right' })
-  await page.getByText('24 greens').waitFor()
+  await page.getByRole('button', { name: '24 greens' }).waitFor()
   await page.mouse.up({ button: 'right' })
   await page.getByText('2 shapes selected').waitFor()
 
@@ -103,7 +103,7 @@ test('copies stay selected as they join the course, unless another shape was cho
   await page.getByLabel('Type', { exact: true }).focus()
   await page.keyboard.press('ArrowDown')
   await page.getByRole('option', { name: 'Deep rough' }).click()
-  await page.getByText('22 greens').waitFor()
+  await page.getByRole('button', { name: '22 greens' }).waitFor()
   await expect.poll(() => draftOf(page).innerText()).toContain('5 changes')
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
   await expect.poll(() => draftOf(page).innerText()).toContain('3 changes')
