@@ -22,6 +22,7 @@ export type Gesture = (player: Player, pick: PickOne) => Done
 export function pickBy(number: number): PickOne {
   let left = number
   return (from => {
+    if (from.length === 0) return
     const entry = from[left % from.length]
     left = Math.floor(left / from.length)
     return entry
