@@ -22,7 +22,7 @@ const layers: Record<string, string[]> = {
     ' ',
   ),
   course: 'basics geometry catalogs sources layout draft live'.split(' '),
-  'course/draft': 'changes card shapes words content plants submit exchange undo steps list'.split(
+  'course/draft': 'changes card shapes words content plants submit merge undo steps list'.split(
     ' ',
   ),
   'dev/stand-in': 'world courses submits built play'.split(' '),

@@ -3,7 +3,7 @@
  */
 
 import { sameJson } from '../course/draft/changes/canonical-value'
-import { joinValues } from '../course/draft/exchange/joined-change'
+import { joinValues } from '../course/draft/merge/joined-change'
 import { pointInRing } from '../course/geometry/point-in-ring'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
 import { pointDistance } from '../ui/editor/canvas/hit-tests'

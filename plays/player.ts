@@ -4,7 +4,6 @@ import { sameJson } from '../course/draft/changes/canonical-value'
 import type { HoleOrder } from '../course/draft/changes/draft-change'
 import type { CardCell, DraftContent } from '../course/draft/content/draft-content'
 import { emptyDraft } from '../course/draft/content/draft-content'
-import { withOrderReverted } from '../course/draft/exchange/new-hole-numbers'
 import {
   type DraftItem,
   draftGroups,
@@ -12,6 +11,7 @@ import {
   withoutItems,
 } from '../course/draft/list/draft-groups'
 import { shapeRowNamer } from '../course/draft/list/shape-rows'
+import { withOrderReverted } from '../course/draft/merge/new-hole-numbers'
 import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/undo/edit-notes'
 import { withGestures } from '../course/draft/undo/take-back'
 import type { CourseVersion } from '../server/types/course-history'

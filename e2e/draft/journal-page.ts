@@ -1,6 +1,6 @@
 /** What a window keeps of a draft on this machine, driven by a test. */
 import type { DraftList } from '../../course/draft/content/draft-lists'
-import { nothingKnown } from '../../course/draft/exchange/reconcile-draft'
+import { nothingKnown } from '../../course/draft/merge/reconcile-draft'
 import { draftJournalOf } from '../../ui/draft/sync/draft-journal'
 
 const journal = draftJournalOf('ann', 'c1')

@@ -1,6 +1,6 @@
 import { mapOpsOnly } from '../../course/draft/changes/change-keys'
 import type { DraftChange } from '../../course/draft/changes/draft-change'
-import { isGone } from '../../course/draft/exchange/mine-over-theirs'
+import { isGone } from '../../course/draft/merge/mine-over-theirs'
 import { editsOfGoneShapes } from '../../course/sources/document/fit-source-edits'
 import type { CourseDraft } from './course-draft'
 

@@ -32,7 +32,7 @@ import {
 } from '../../course/draft/content/draft-content'
 import { resolutionKey } from '../../course/draft/content/draft-lines'
 import type { LookEdit } from '../../course/draft/content/draft-lists'
-import { textOf } from '../../course/draft/exchange/merge-drafts'
+import { textOf } from '../../course/draft/merge/merge-drafts'
 import { withMadeFrom } from '../../course/draft/shapes/made-from'
 import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/undo/edit-notes'
 import type { PreparedSources } from '../../course/sources/document/document'

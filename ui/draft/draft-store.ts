@@ -21,12 +21,12 @@ import {
 import { mapEditsOf } from '../../course/draft/content/draft-lines'
 import { draftLists, splitDraftLists } from '../../course/draft/content/draft-lists'
 import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/content/unnamed-tees'
-import { inWordsOfCard } from '../../course/draft/exchange/in-words-of-card'
-import { noteMadeElsewhere } from '../../course/draft/exchange/made-elsewhere'
-import type { DraftLists } from '../../course/draft/exchange/merge-drafts'
-import { withMineOverTheirs } from '../../course/draft/exchange/mine-over-theirs'
-import { followShapesOfOthers } from '../../course/draft/exchange/shapes-of-others'
-import { followTeeRenamesByOthers } from '../../course/draft/exchange/tee-renames-by-others'
+import { inWordsOfCard } from '../../course/draft/merge/in-words-of-card'
+import { noteMadeElsewhere } from '../../course/draft/merge/made-elsewhere'
+import type { DraftLists } from '../../course/draft/merge/merge-drafts'
+import { withMineOverTheirs } from '../../course/draft/merge/mine-over-theirs'
+import { followShapesOfOthers } from '../../course/draft/merge/shapes-of-others'
+import { followTeeRenamesByOthers } from '../../course/draft/merge/tee-renames-by-others'
 import {
   type EditedPart,
   type NotedDraft,

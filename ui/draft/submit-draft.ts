@@ -10,9 +10,9 @@ import type { CanvasChange, DraftChange } from '../../course/draft/changes/draft
 import { emptyMapHistory } from '../../course/draft/changes/map-history'
 import { withMap } from '../../course/draft/content/draft-content'
 import { unnamedTeeText } from '../../course/draft/content/draft-lines'
-import type { SubmittedEdits } from '../../course/draft/exchange/edits-since-submit'
-import { holdsAll, placeOf } from '../../course/draft/exchange/merge-drafts'
-import { oppositeEdits } from '../../course/draft/exchange/opposite-change'
+import type { SubmittedEdits } from '../../course/draft/merge/edits-since-submit'
+import { holdsAll, placeOf } from '../../course/draft/merge/merge-drafts'
+import { oppositeEdits } from '../../course/draft/merge/opposite-change'
 import {
   changesOfGoneShapes,
   changesToPost,

@@ -17,9 +17,9 @@ import {
   withPart,
   withSlot,
 } from '../content/draft-content'
-import { isMadeByProgram } from '../exchange/edits-since-submit'
-import { isMadeElsewhere } from '../exchange/made-elsewhere'
-import { textOf } from '../exchange/merge-drafts'
+import { isMadeByProgram } from '../merge/edits-since-submit'
+import { isMadeElsewhere } from '../merge/made-elsewhere'
+import { textOf } from '../merge/merge-drafts'
 
 export const cardParts = ['editedCells', 'addedRows', 'removedTees', 'merge'] as const
 export const mapParts = ['map', 'holeOrder'] as const

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react'
 import { countNoun } from '../../../course/basics/word-forms'
 import type { HoleOrder } from '../../../course/draft/changes/draft-change'
-import { withOrderReverted } from '../../../course/draft/exchange/new-hole-numbers'
 import { ChangeGroupCollector, type ChangeItem } from '../../../course/draft/list/change-list'
+import { withOrderReverted } from '../../../course/draft/merge/new-hole-numbers'
 import type {
   CourseVersion,
   HistoryChange,

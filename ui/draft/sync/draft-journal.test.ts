@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { nothingKnown } from '../../../course/draft/exchange/reconcile-draft'
+import { nothingKnown } from '../../../course/draft/merge/reconcile-draft'
 import type { KeptDraft } from './draft-records'
 import { killableJournal, stubBrowser } from './killable-pages.fixture'
 

@@ -3,7 +3,7 @@
  * finds its edits again, and which requests it had sent. Each window has a record of its own, and takes over
  * those of closed windows.
  */
-import type { SubmitElsewhere } from '../../../course/draft/exchange/reconcile-reads'
+import type { SubmitElsewhere } from '../../../course/draft/merge/reconcile-reads'
 import { answered } from './answered'
 import { type KeptDraft, readRecord, recordKeys, recordWriter } from './draft-records'
 import { noteSubmit, readSubmits } from './noted-submits'

@@ -2,14 +2,14 @@
  * Opens a draft together with the course that its edits are made on. Both may change while they are read. If
  * the course were newer than the draft, edits that have just gone in would look taken back.
  */
-import { type DraftLists, mergeDraftLists } from '../../../course/draft/exchange/merge-drafts'
-import { nothingKnown } from '../../../course/draft/exchange/reconcile-draft'
+import { type DraftLists, mergeDraftLists } from '../../../course/draft/merge/merge-drafts'
+import { nothingKnown } from '../../../course/draft/merge/reconcile-draft'
 import {
   mayHaveMissedAny,
   mayLackAny,
   reconcileReads,
   type SubmitElsewhere,
-} from '../../../course/draft/exchange/reconcile-reads'
+} from '../../../course/draft/merge/reconcile-reads'
 import type { EditorDraftReply } from '../../../server/types/directory-course'
 import { failureText } from '../../frame/failure-text'
 import { answered } from './answered'

@@ -3,9 +3,9 @@
  * Nothing is sent before it is written down: the page may end before the answer comes.
  */
 
-import { type DraftLists, sameLists } from '../../../course/draft/exchange/merge-drafts'
-import { type KnownDraft, nothingKnown } from '../../../course/draft/exchange/reconcile-draft'
-import type { reconcileReads } from '../../../course/draft/exchange/reconcile-reads'
+import { type DraftLists, sameLists } from '../../../course/draft/merge/merge-drafts'
+import { type KnownDraft, nothingKnown } from '../../../course/draft/merge/reconcile-draft'
+import type { reconcileReads } from '../../../course/draft/merge/reconcile-reads'
 import { failureText } from '../../frame/failure-text'
 import type { Publish } from '../draft-state'
 import type { DraftJournal } from './draft-journal'

@@ -1,8 +1,8 @@
 /** Drafts in this browser's database. A transaction is on the disk once it is done. */
 
 import type { UnnamedTees } from '../../../course/draft/content/unnamed-tees'
-import type { DraftLists } from '../../../course/draft/exchange/merge-drafts'
-import type { KnownDraft, ServerDraft } from '../../../course/draft/exchange/reconcile-draft'
+import type { DraftLists } from '../../../course/draft/merge/merge-drafts'
+import type { KnownDraft, ServerDraft } from '../../../course/draft/merge/reconcile-draft'
 import { databaseOpener, ended, resultOf } from '../../frame/page-database'
 import type { Publish } from '../draft-state'
 import type { DraftToSave } from './draft-saver'

@@ -2,8 +2,8 @@
 
 import { batchJsonLength } from '../../../course/draft/changes/map-history'
 import { commonListPrefix } from '../../../course/draft/content/draft-lists'
-import type { DraftLists } from '../../../course/draft/exchange/merge-drafts'
-import { type KnownDraft, stampOf } from '../../../course/draft/exchange/reconcile-draft'
+import type { DraftLists } from '../../../course/draft/merge/merge-drafts'
+import { type KnownDraft, stampOf } from '../../../course/draft/merge/reconcile-draft'
 import type { directoryEndpoints } from '../../../server/directory'
 
 export type DraftClient = Pick<

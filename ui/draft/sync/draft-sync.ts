@@ -3,18 +3,15 @@
  * may have, `draft-talks.ts` speaks with it, and this is what the page asks of both.
  */
 
-import { sameLists } from '../../../course/draft/exchange/merge-drafts'
+import { sameLists } from '../../../course/draft/merge/merge-drafts'
 import {
   type KnownDraft,
   type SentSubmit,
   stampOf,
   submitArrived,
   thrownAway,
-} from '../../../course/draft/exchange/reconcile-draft'
-import {
-  mayHaveMissedAny,
-  type SubmitElsewhere,
-} from '../../../course/draft/exchange/reconcile-reads'
+} from '../../../course/draft/merge/reconcile-draft'
+import { mayHaveMissedAny, type SubmitElsewhere } from '../../../course/draft/merge/reconcile-reads'
 import { failureText } from '../../frame/failure-text'
 import type { Publish } from '../draft-state'
 import { answered, atMost } from './answered'

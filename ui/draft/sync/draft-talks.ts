@@ -4,8 +4,8 @@
  */
 
 import { arrivesWithinMs } from '../../../course/arrives-within'
-import { saveAnswered, saveRefused, saveSent } from '../../../course/draft/exchange/reconcile-draft'
-import { reconcileReads } from '../../../course/draft/exchange/reconcile-reads'
+import { saveAnswered, saveRefused, saveSent } from '../../../course/draft/merge/reconcile-draft'
+import { reconcileReads } from '../../../course/draft/merge/reconcile-reads'
 import { failureText } from '../../frame/failure-text'
 import { answered } from './answered'
 import type { DraftJournal } from './draft-journal'

@@ -1,9 +1,9 @@
 /**
  * The latest submits of each draft, in this browser's database, for the windows that did not send them.
- * `course/draft/exchange/reconcile-reads.ts` tells what they need them for.
+ * `course/draft/merge/reconcile-reads.ts` tells what they need them for.
  */
-import type { SentSubmit } from '../../../course/draft/exchange/reconcile-draft'
-import type { SubmitElsewhere } from '../../../course/draft/exchange/reconcile-reads'
+import type { SentSubmit } from '../../../course/draft/merge/reconcile-draft'
+import type { SubmitElsewhere } from '../../../course/draft/merge/reconcile-reads'
 import { databaseOpener, ended, resultOf } from '../../frame/page-database'
 
 const submits = 'submits'
