@@ -8,6 +8,8 @@ const cacheName = 'course-maps'
 const mostKept = 8
 /** Smaller ones are made as fast as they are read. */
 const leastLength = 100_000
+/** A busy disk must not keep a map away that can be made anew. */
+const mostWaitMs = 1000
 /** What can wait leaves a page its first moments. */
 const restMs = 3000
 
@@ -23,17 +25,18 @@ export async function keptMap(from: readonly Content[]): Promise<KeptMap> {
   const nothingKept = { keep() {} }
   // Live reload changes the program, and not its name.
   if (!import.meta.env.PROD) return nothingKept
-  try {
-    const maps = await caches.open(cacheName)
-    const digests = await Promise.all(from.map(digest))
-    // The browser wants an address.
-    const key = `/${cacheName}/${await digest(digests.join())}`
-    const found = await maps.match(key)
-    return { text: await found?.text(), keep: text => void keep(maps, key, text).catch(() => {}) }
-  } catch {
-    // Where nothing can be kept, it is made each time.
-    return nothingKept
-  }
+  const tooLate = new Promise<KeptMap>(resolve => setTimeout(resolve, mostWaitMs, nothingKept))
+  // Where nothing can be kept, it is made each time.
+  return Promise.race([findKept(from).catch(() => nothingKept), tooLate])
+}
+
+async function findKept(from: readonly Content[]): Promise<KeptMap> {
+  const maps = await caches.open(cacheName)
+  const digests = await Promise.all(from.map(digest))
+  // The browser wants an address.
+  const key = `/${cacheName}/${await digest(digests.join())}`
+  const found = await maps.match(key)
+  return { text: await found?.text(), keep: text => void keep(maps, key, text).catch(() => {}) }
 }
 
 async function keep(maps: Cache, key: string, text: string): Promise<void> {
