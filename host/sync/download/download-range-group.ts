@@ -1,7 +1,7 @@
 import { blobRequest } from '../../network/blob-request'
 import { parseMultipartByteranges } from './multipart-byteranges'
-import { type ChunkReceiver, RangeFeeder } from './range-feeder'
 import type { RangeGroup } from './range-groups'
+import { type ChunkReceiver, RangeFeeder } from './verified-chunks'
 
 /** The blob does not serve these ranges; asking again gives the same answer. */
 export class RangeRefusedError extends Error {

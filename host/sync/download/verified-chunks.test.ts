@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto'
 import { describe, expect, test } from 'vitest'
 import { noise } from '../sync.fixture'
 import { parseMultipartByteranges } from './multipart-byteranges'
-import { RangeFeeder } from './range-feeder'
 import { groupChunkRanges } from './range-groups'
+import { RangeFeeder } from './verified-chunks'
 
 // A file of six chunks of ten bytes; one chunk holds the text that also ends the parts.
 const bytes = noise(1, 60)
