@@ -40,9 +40,10 @@ export const playOfOne = fc
   )
 
 const stepsOfTwo = listOf(fc.tuple(fc.boolean(), places, fc.nat(40)))
-/** After these, nobody could tell which hole, shape or listing the other player means. */
+/** After these, nobody could tell which hole, pin, shape or listing the other player means. */
 const movesAll = new Set([
   'order the holes',
+  'give a pin another day',
   'line up the map',
   'merge listings',
   'move the footprint',

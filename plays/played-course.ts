@@ -171,9 +171,15 @@ const unmapped = [4, 5, 6, 7, 8, 9].map((number): Course['holes'][number] => ({
   },
 }))
 
+/** With a day left for a new one. */
+const withThreePins = links.holes.map(hole => ({
+  ...hole,
+  layout: { ...hole.layout, pins: hole.layout.pins.slice(0, 3) },
+}))
+
 export const playedCourse: Course = {
   ...links,
-  holes: [...links.holes, ...unmapped],
+  holes: [...withThreePins, ...unmapped],
   golf: [...fairwayRoundTee, ...links.golf, fairwayRoundRough],
   rows: { ...links.rows, map: { ...links.rows.map, ...Object.fromEntries(map) } },
 }

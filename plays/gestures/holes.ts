@@ -1,3 +1,4 @@
+import type { PinFields } from '../../course/draft/changes/layout-ops'
 import { nextHittingSpotLabel } from '../../ui/studio/holes/hitting-spots'
 import { nextPinDay, pinDayOptions, pinPositionOptions } from '../../ui/studio/holes/pin-choices'
 import { moveEntry } from '../../ui/studio/holes/row-drag'
@@ -96,24 +97,27 @@ const move = (kind?: Marker['kind']) =>
     return outcomeOf(player, one, { points: [markersIn(player.studio).toCanvas(to)] })
   })
 
+const changePin = (factsOf: (pick: PickOne, pins: readonly Marker[]) => PinFields) =>
+  onceRead((player, pick) => {
+    const pin = pickMarker(player, pick, 'pin')
+    if (!pin || player.studio.course().layout.isPracticeFacility) return
+    const pins = elementsOf(player).filter(
+      ({ kind, holeNumber }) => kind === 'pin' && holeNumber === pin.holeNumber,
+    )
+    const facts = factsOf(pick, pins)
+    layoutEditorOf(player.studio).retag(pin.key, facts)
+    return outcomeOf(player, pin, { facts })
+  })
+
 /** Each pin has a day of its own, which another may have had. */
 export const pinGestures: Record<string, Gesture> = {
   'place a pin': place('pin'),
   'move a pin': move('pin'),
-  'change a pin': onceRead((player, pick) => {
-    const all = elementsOf(player)
-    const pin = pickMarker(player, pick, 'pin')
-    if (!pin || player.studio.course().layout.isPracticeFacility) return
-    const position = pick(pinPositionOptions.filter(({ value }) => value !== pin.pinPosition))!
-    // Of two with one day, the page warns that only one may be kept.
-    const others = all.filter(one => one.kind === 'pin' && one.holeNumber === pin.holeNumber)
-    const day = pick(
-      pinDayOptions.filter(({ value }) => others.every(({ pinDay }) => pinDay !== value)),
-    )
-    const facts = pick([{ pinPosition: position.value }, { pinDay: day?.value ?? pin.pinDay }])
-    layoutEditorOf(player.studio).retag(pin.key, facts)
-    return outcomeOf(player, pin, { facts })
-  }),
+  'change a pin': changePin(pick => ({ pinPosition: pick(pinPositionOptions)!.value })),
+  // Of two with one day, the page warns that only one may be kept.
+  'give a pin another day': changePin((_, pins) =>
+    pins.length < pinDayOptions.length ? { pinDay: nextPinDay(pins) } : {},
+  ),
 }
 
 export const holeGestures: Record<string, Gesture> = {

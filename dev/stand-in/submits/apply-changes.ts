@@ -13,6 +13,7 @@ import {
 } from '../../../course/geometry/canvas-projection'
 import type { Frame } from '../../../course/geometry/frame'
 import type { LatLon } from '../../../course/geometry/point'
+import { pinKey } from '../../../course/layout/holes/hole-anchors'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../../course/layout/records'
 import type { Course } from '../world/course/course'
 import { keepAlignment } from '../world/course/keep-alignment'
@@ -45,6 +46,7 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], tr
   changeBridges(course, changes, traced)
   for (const change of inTurn(changes, traced)) applyChange(course, change, traced)
   settleTeeNames(course)
+  namePinsByDay(course)
   followNewOutlines(course, changes, traced)
   moveSurroundings(course, changes)
 }
@@ -212,6 +214,18 @@ function reshapeGround(course: Course, { row, col, terrainId, deltasCm }: Ground
   course.groundBlocks = deltasCm.length > 0 ? [...others, block] : others
 }
 
+/** Once all changes are in: they call a pin by the day that it had. */
+function namePinsByDay({ holes }: Course) {
+  for (const hole of holes) {
+    const { pins } = hole.layout
+    const days = pins.flatMap(({ pinDay }) => pinDay ?? [])
+    // Of two for one day, each keeps its name until one gets another.
+    if (new Set(days).size < days.length) continue
+    const named = pins.map(pin => (pin.pinDay ? { ...pin, id: pinKey(hole.number, pin) } : pin))
+    hole.layout = { ...hole.layout, pins: named }
+  }
+}
+
 type Element = TeeBox | AimPoint | Pin | DropZone
 
 function placeElement(course: Course, change: LayoutOp) {
@@ -250,9 +264,6 @@ function placeElement(course: Course, change: LayoutOp) {
   if (change.op === 'layoutAdd') {
     const { kind, label, pinDay, pinPosition, target } = change
     const labels = kind === 'pin' ? { pinDay, pinPosition } : { ...(target && { target }) }
-    // The pin that had this name has got another day since.
-    const former = old.pins.find(pin => pin.id === key && pin.pinDay && pin.pinDay !== pinDay)
-    if (former) former.id = `pin-${number}-${former.pinDay}`
     put({ id: key, type: kind, ...at(change.at), ...(label && { label }), ...labels } as Element)
   } else if (change.op === 'layoutRemove') {
     put(null)

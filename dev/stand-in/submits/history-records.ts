@@ -266,7 +266,8 @@ function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
     return [{ ...record, field: 'position', kind: 'add', ...replaced, after: pair(change.at) }]
   }
   const retag = op === 'layoutRetag' ? change : change.retag
-  const labels = (['pinDay', 'pinPosition', 'target'] as const)
+  // The day is the last to be set, and the first to be put back: the pin goes by it.
+  const labels = (['pinPosition', 'target', 'pinDay'] as const)
     .filter(field => retag?.[field] !== undefined)
     .map(field => ({
       ...record,

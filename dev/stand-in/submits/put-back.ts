@@ -42,8 +42,7 @@ const putBackByTable: Record<string, PutBack> = {
   },
   hole_tees: putCellBack,
   'directory.hole_order': putOrderBack,
-  'directory.hole_elements': (course, change) =>
-    applyChanges(course, elementPutBack(course, change)),
+  'directory.hole_elements': (course, change) => applyChanges(course, elementPutBack(change)),
   'directory.golf_shapes': putShapeBack,
   'directory.features': putThingBack,
   'directory.landmarks': putThingBack,
@@ -121,10 +120,8 @@ function putShapeBack(course: Course, { targetId, field, before }: HistoryRecord
 }
 
 /** The change of the layout that undoes this one. */
-function elementPutBack(
-  { holes }: Course,
-  { targetId: key, kind, field, before, after, subject }: HistoryRecord,
-) {
+function elementPutBack(record: HistoryRecord) {
+  const { targetId: key, kind, field, before, after, subject } = record
   const made = (change: LayoutOp) => [change]
   if (!key) return []
   const { holeNumber = 0, label = null } = subject ?? {}
@@ -138,12 +135,8 @@ function elementPutBack(
     return made({ ...element, op: 'layoutAdd', ref: key, holeNumber: hole, at })
   }
   if (field === 'pinDay') {
-    // A new pin for the day before may have taken its name.
-    const isNamed = holes.some(({ layout }) =>
-      layout.pins.some(({ id, pinDay }) => id === key && pinDay === after),
-    )
-    const name = isNamed ? key : key.replace(/[^-]+$/, String(after))
-    return made({ op: 'layoutRetag', key: name, pinDay: String(before) })
+    const keyNow = key.replace(/[^-]+$/, String(after))
+    return made({ op: 'layoutRetag', key: keyNow, pinDay: String(before) })
   }
   if (field !== 'position') return made({ op: 'layoutRetag', key, [field]: before })
   if (!isPair(before)) return []

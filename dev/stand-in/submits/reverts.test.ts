@@ -46,9 +46,7 @@ test('what stood on a hole stands there again after its version was reverted', a
 test('a new pin leaves the one that had its day, and a new tee box gives back the one before', async () => {
   const places = async () => {
     const layout: DirectoryHoleLayout = await call(`/api/directory/${course}/hole-layout`)
-    return layout.holes[0]!.elements.map(({ kind, label, pinDay, lat }) =>
-      [kind, label ?? pinDay, lat.toFixed(6)].join(' '),
-    ).sort()
+    return layout.holes[0]!.elements.map(({ key, lat }) => `${key} ${lat.toFixed(6)}`).sort()
   }
   const before = await places()
   await submit(course, [
@@ -61,8 +59,8 @@ test('a new pin leaves the one that had its day, and a new tee box gives back th
     { ...add, kind: 'pin', pinDay: 'friday' },
     { ...add, kind: 'teeBox', label: 'White' },
   ])
-  const others = changed.filter(place => !place.startsWith('teeBox White'))
-  const added = ['pin friday 49.100000', 'teeBox White 49.100000']
+  const others = changed.filter(place => !place.startsWith('tee-1-White'))
+  const added = ['pin-1-friday 49.100000', 'tee-1-White 49.100000']
   expect(await places()).toEqual([...others, ...added].sort())
   await putBack(course)
   expect(await places()).toEqual(changed)
