@@ -1,5 +1,7 @@
 /** What two players have made of a course, as far as an answer about their conflicts decides it. */
+import { byId } from '../course/basics/by-id'
 import { isPlainObject } from '../course/catalogs/json-value'
+import { pointListRefsOf } from '../course/sources/document/source-refs'
 import { treeIdAt } from '../course/sources/trees/tree-tile-grid'
 import type { CourseDraft } from '../ui/draft/course-draft'
 import type { Views } from './joined'
@@ -8,7 +10,7 @@ import { asKept, type Shown, type Thing } from './shown'
 /** With `now`, the course after the answer. */
 export function viewsOfAnswer(
   answer: 'mine' | 'theirs',
-  conflicts: CourseDraft['conflicts'],
+  { conflicts, mapSources }: Pick<CourseDraft, 'conflicts' | 'mapSources'>,
   [base, mine, theirs]: Views,
   now: Shown,
 ): [Views, Shown] {
@@ -23,6 +25,11 @@ export function viewsOfAnswer(
     }
     if (change.op === 'points') outlines.add(change.pointsId)
   }
+  /** What the other has made of a shape that both have split. */
+  const units = byId(mapSources?.units ?? [])
+  const replaced = conflicts.flatMap(({ line: { change } }) =>
+    change.op === 'remove' ? pointListRefsOf(units.get(change.unitId)?.value) : [],
+  )
   // Once the page has read that, it shows an edit of the tree only after they were asked.
   const isRead = new Set(base.map(({ key }) => key))
   const known = (things: Shown) =>
@@ -40,7 +47,7 @@ export function viewsOfAnswer(
   const views: Views = [
     known(base),
     known(mine),
-    answer === 'mine' ? others.map(underMine) : others,
+    answer === 'mine' ? others.filter(({ key }) => !replaced.includes(key)).map(underMine) : others,
   ]
   return [views, known(now)]
 }

@@ -28,6 +28,8 @@ const known: readonly RegExp[] = [
   /^answered "some", tree: new/,
   // One's house or stream may lie where another draws a lake.
   /others did, (houses|river) \w+: (gone|elsewhere|new)/,
+  // Where both were the first to give all bunkers a style, the later one's holds until somebody sets another.
+  /^read, sand polygon: look/,
   // An area's spacing and trees are one edit, which lies over theirs. A name that was given and taken away again is an
   // edit, too.
   /^(read, with what others did|answered "mine"), tree area: (title|spacing|mix)/,

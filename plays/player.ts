@@ -251,7 +251,8 @@ export async function playerAt(
         await readAgain()
         // With what others have named, the draft may have to wait for a name.
         if (draft().blockers.length > 0) continue
-        const { conflicts, lines } = draft()
+        const asking = draft()
+        const { conflicts, lines } = asking
         // Who has put a value back to what it was has nothing that could be kept.
         const isPutBack = ({ line }: (typeof conflicts)[number]) => {
           const { value, from = null } = line.change as { value?: unknown; from?: unknown }
@@ -274,7 +275,7 @@ export async function playerAt(
           throw new Error('An answer has taken more out of the draft than was asked about')
         }
         const views = [base, wanted, before] as const
-        const answered = viewsOfAnswer(answer, conflicts, views, shownIn(studio))
+        const answered = viewsOfAnswer(answer, asking, views, shownIn(studio))
         expectAnswered(...answered, hasGone ? 'some' : answer)
       }
       throw new Error('The draft can not be submitted')

@@ -295,9 +295,11 @@ export const shapeGestures: Record<string, Gesture> = {
     }),
   ),
   'resize or turn': ofShape(
-    // What leaves the surroundings is cut off.
+    // What leaves the surroundings is cut off, and the measured widths of a stream stay where they are.
     shape =>
-      hasNodes(shape) && shape.points.every(point => pointDistance(point, shape.points[0]!) < 200),
+      hasNodes(shape) &&
+      !shape.widthSamples &&
+      shape.points.every(point => pointDistance(point, shape.points[0]!) < 200),
     ({ id }, pick) => {
       const featureIds = [id]
       return pick([
