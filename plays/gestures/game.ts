@@ -85,7 +85,10 @@ export const gameGestures: Record<string, Gesture> = {
     const edit = isMove
       ? { kind: 'move', worldLocation, fromWorldLocation }
       : { kind: 'remove', worldLocation: fromWorldLocation }
-    const outcome = isMove ? { points: placed(player, [to]), reachM } : { isGone: true as const }
+    const facts = one.category === 'Trees' ? { look: anything } : {}
+    const outcome = isMove
+      ? { points: placed(player, [to]), reachM, facts }
+      : { isGone: true as const }
     return takeFromGame(
       studio,
       { ...edit, ...known, category: one.category },

@@ -49,6 +49,9 @@ const thingOf = (plant: Plant) => ({
   kind: plant.kind,
 })
 
+/** The course picks species by the place and size of a tree. */
+const lookOf = ({ own, species }: Extract<Plant, { kind: 'tree' }>) => (own ? species : anything)
+
 /** Of one plant, or of all round it. Answers with what becomes of each. */
 const ofPlants =
   (act: (step: Step, pick: PickOne, player: Player) => (plant: Plant) => Outcome | []): Gesture =>
@@ -124,6 +127,7 @@ export const plantGestures: Record<string, Gesture> = {
       points: placed(player, [[plant.x + east, plant.y + south]]),
       // Where another stands, it takes the next place to its east.
       reachM: 2,
+      facts: plant.kind === 'tree' ? { look: lookOf(plant) } : {},
     })
   }),
   'resize plants': ofPlants((step, pick) => {
@@ -133,8 +137,7 @@ export const plantGestures: Record<string, Gesture> = {
       ...thingOf(plant),
       facts:
         plant.kind === 'tree'
-          ? // The course picks species that grow so high.
-            { height: size, crown: anything, look: plant.own ? plant.species : anything }
+          ? { height: size, crown: anything, look: lookOf(plant) }
           : { diameterM: size, heightM: anything },
     })
   }),
