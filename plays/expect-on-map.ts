@@ -31,11 +31,13 @@ const isAlike = (a: LayoutFeature, b: LayoutFeature) =>
   (sameFeatureGeometry(a, b) || (isOn(pathOf(a), pathOf(b)) && isOn(pathOf(b), pathOf(a))))
 
 /**
- * The course finds by itself how wide a new path is, which boundary is played, and which house is the clubhouse;
- * modes and materials show.
+ * The course finds by itself how wide a new path is, what grows in a desert, which boundary is played, and which house
+ * is the clubhouse; modes and materials show.
  */
 const isFound = (fact: string, { houseType }: LayoutFeature) =>
-  ['strokeWidth', 'notPlayed', 'boundary.mode', 'paths.surface'].includes(fact) ||
+  /^(strokeWidth|desertGround|(plant|rock)Cover|notPlayed|boundary.mode|paths.surface)$/.test(
+    fact,
+  ) ||
   (fact === 'houseType' && houseType === 'clubhouse')
 
 const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!

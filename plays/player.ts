@@ -11,6 +11,7 @@ import {
   withoutItems,
 } from '../course/draft/list/draft-groups'
 import { shapeRowNamer } from '../course/draft/list/shape-rows'
+import { joinValues } from '../course/draft/merge/joined-change'
 import { withOrderReverted } from '../course/draft/merge/new-hole-numbers'
 import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/undo/edit-notes'
 import { withGestures } from '../course/draft/undo/take-back'
@@ -260,9 +261,11 @@ export async function playerAt(
         }
         const hasGone = changesOfGone(draft()).size > 0 || conflicts.some(isPutBack)
         const asked = conflicts.map(({ line }) => line)
-        // Both may have done the same.
-        const isSame = ({ line, current }: (typeof conflicts)[number]) =>
-          sameJson((line.change as { value?: unknown }).value, current)
+        // The other may have done the same, and more.
+        const isSame = ({ line, current }: (typeof conflicts)[number]) => {
+          const { value, from } = line.change as { value?: unknown; from?: unknown }
+          return sameJson(joinValues(value, current, [from]), current)
+        }
         const settled =
           answer === 'mine' && !hasGone ? conflicts.filter(isSame) : withGestures(asked, lines)
         const rows = listed().length
@@ -276,7 +279,8 @@ export async function playerAt(
         }
         const views = [base, wanted, before] as const
         const answered = viewsOfAnswer(answer, asking, views, shownIn(studio))
-        expectAnswered(...answered, hasGone ? 'some' : answer)
+        const isPart = hasGone || (answer === 'mine' && settled.length > 0)
+        expectAnswered(...answered, isPart ? 'some' : answer)
       }
       throw new Error('The draft can not be submitted')
     },
