@@ -40,8 +40,9 @@ export const playOfOne = fc
   )
 
 const stepsOfTwo = listOf(fc.tuple(fc.boolean(), places, fc.nat(40)))
-/** After these, nobody could tell which hole, pin, shape or listing the other player means. */
+/** After these, nobody could tell which club, hole, pin, shape or listing the other player means. */
 const movesAll = new Set([
+  'choose the club',
   'order the holes',
   'give a pin another day',
   'line up the map',

@@ -34,7 +34,7 @@ const known: readonly RegExp[] = [
   /^read, sand polygon: look/,
   // An area's spacing and trees are one edit, which lies over theirs. A name that was given and taken away again is an
   // edit, too.
-  /^(read, with what others did|answered "mine"), tree area: (title|spacing|mix)/,
+  /^(re(ad|loaded), with what others did|answered "mine"), tree area: (title|spacing|mix)/,
 ]
 
 export function expectSame(when: string, before: Shown, after: Shown) {

@@ -119,8 +119,6 @@ function allowed(
   if (keep === 'mine') return [ofMine]
   if (keep !== 'nobody') return [ofMine, mine, ofTheirs, theirs]
   if (isSameThing(ofMine, ofTheirs)) return [ofMine]
-  // One may describe the club that the other has the course leave.
-  if (was?.kind === 'the club') return [mine, theirs]
   throw new Error(`Nobody was asked about what both have changed: ${(mine ?? theirs)!.kind}`)
 }
 

@@ -181,10 +181,10 @@ export async function playerAt(
     listed,
     takeOut,
     async edit<Done>(gesture: () => Done) {
-      const [last, edits] = [studio.store.state(), studio.edits()]
+      const last = studio.store.state()
       const outcome = await gesture()
       expectWayBack(last)
-      const waits = last.unread.length > 0 && studio.edits() === edits
+      const waits = last.unread.length > 0 && studio.store.state().content === last.content
       return waits ? [] : outcome
     },
     get studio() {

@@ -6,6 +6,8 @@ import { layerChangesIn } from '../ui/studio/map/drafted-course'
 import { placeless, type Shown } from './shown'
 import type { Studio } from './studio'
 
+const notMoved = { x: 0, y: 0 }
+
 export function shownGround(studio: Studio, content?: DraftContent): Shown {
   const { canvas, canopy, ground, hasTwin } = studio.course()
   const drafted = studio.drafted(content)
@@ -19,9 +21,11 @@ export function shownGround(studio: Studio, content?: DraftContent): Shown {
   )
   return [
     placeless('the pictures', {
+      googleInner: notMoved,
+      bingOuter: notMoved,
       ...canvas?.overlayOffsets,
       ...Object.fromEntries(pictures),
-      canopy: canopyOffsetIn(studio, content) ?? canopy.laid ?? { x: 0, y: 0 },
+      canopy: canopyOffsetIn(studio, content) ?? canopy.laid ?? notMoved,
     }),
     placeless(
       'the reshaped ground',

@@ -33,15 +33,8 @@ export type Studio = Awaited<ReturnType<typeof openStudio>>
 export function openDraft(line: Line, courseId: string, readAgain = async () => {}) {
   const reads = { readAgain, readUpTo: async () => false }
   const store = createDraftStore(courseId, line, forgetfulJournal, reads)
-  let edits = 0
-  const edit: typeof store.edit = change => {
-    edits++
-    return store.edit(change)
-  }
   const submits = draftSubmits(store, line, new QueryClient())
-  const operations = courseDraftOperations({ ...store, edit }, submits)
-  /** How many the draft was asked to take. Some wait after a submit, and the page says so. */
-  return { store, operations, edits: () => edits }
+  return { store, operations: courseDraftOperations(store, submits) }
 }
 
 export async function openStudio(line: Line, courseId: string) {
@@ -67,7 +60,7 @@ export async function openStudio(line: Line, courseId: string) {
     for (const resolve of told) resolve()
   }
 
-  const { store, operations, edits } = openDraft(line, courseId, readAgain)
+  const { store, operations } = openDraft(line, courseId, readAgain)
   const readDraft = remembered((_: DraftState) => readCourseDraft(store, operations))
   const draft = () => readDraft(store.state())
 
@@ -123,7 +116,6 @@ export async function openStudio(line: Line, courseId: string) {
     courseId,
     store,
     draft,
-    edits,
     course: () => course,
     base: () => baseOf(),
     look: lookWith,

@@ -1,5 +1,5 @@
 /** What a player lines up with the shaded ground: the map, its pictures, and the trees seen from above. */
-import { canopyChange } from '../../ui/studio/align/align-changes'
+import { canopyChange, isSameOffset, surveyChange } from '../../ui/studio/align/align-changes'
 import type { Gesture } from '../gesture'
 import { footprintsBeside, frameAtFirst } from '../played-course'
 
@@ -11,12 +11,9 @@ const offsets = [
 
 export const alignmentGestures: Record<string, Gesture> = {
   'line up the map': ({ studio }, pick) => {
-    const { x, y } = pick(offsets)
-    const from = studio.course().doc.frame.osmShiftMeters ?? null
-    const isBack = x === (from?.x ?? 0) && y === (from?.y ?? 0)
+    const change = surveyChange(pick(offsets), studio.course().doc.frame.osmShiftMeters)
     // What was submitted lies off by the offset until the course is read.
-    if (!studio.isUpToDate()) return
-    studio.draft().setSurveyOffset(isBack ? null : { op: 'surveyOffset', offset: { x, y }, from })
+    if (studio.isUpToDate()) studio.draft().setSurveyOffset(change)
   },
   'line up a picture': ({ studio }, pick) => {
     const { canvas } = studio.course()
@@ -24,7 +21,8 @@ export const alignmentGestures: Record<string, Gesture> = {
     if (!canvas) return
     const from = canvas.overlayOffsets[overlay] ?? null
     const change = { op: 'overlayOffset', overlay, buildId: canvas.buildId, offset, from } as const
-    studio.draft().setOverlayOffset(overlay, change)
+    const isBack = isSameOffset(offset, from ?? { x: 0, y: 0 })
+    studio.draft().setOverlayOffset(overlay, isBack ? null : change)
     return { key: 'the pictures', facts: { [overlay]: offset } }
   },
   'line up the canopy': ({ studio }, pick) => {

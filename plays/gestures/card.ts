@@ -88,9 +88,7 @@ export const cardGestures: Record<string, Gesture> = {
   },
   'choose the club': (player, pick) => {
     const { course } = cardOf(player.studio).card
-    // The stand-in asks nobody about two new clubs: the later one is the course's.
-    const others = [playedCourse.club.id, neighbour.club.id] as const
-    const value = player.isB ? pick(others) : pick([newClubRowId, ...others])
+    const value = pick([newClubRowId, playedCourse.club.id, neighbour.club.id])
     const cell = { table: 'courses', rowId: course.id, field: 'clubId', value }
     type(player, cell, course.clubId, 'the club')
     const itsFacts = { key: 'the club', facts: { name: anything, address: anything } }
