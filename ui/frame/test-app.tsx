@@ -1,6 +1,6 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, type ReactNode } from 'react'
-import { type Location, MemoryRouter, useLocation } from 'react-router'
+import { BrowserRouter, type Location, useLocation } from 'react-router'
 import { vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../bridge/fake-bridge'
 import type { PlatformName } from '../../bridge/platform'
@@ -66,6 +66,8 @@ export async function openAt(
   const fake = createFakeBridge({ ...plainHost, ...answers }, platform)
   vi.stubGlobal('qz', platform && fake.bridge)
 
+  const { pathname, state } = typeof address === 'string' ? { pathname: address } : address
+  history.replaceState({ usr: state }, '', pathname)
   const place: { shown?: Location } = {}
   const screen = await openScreen(
     <QueryClientProvider
@@ -73,10 +75,10 @@ export async function openAt(
     >
       <AuthProvider multiAccount>
         <ToastHost>
-          <MemoryRouter initialEntries={[address]}>
+          <BrowserRouter>
             <UnsavedChangesProvider>{element}</UnsavedChangesProvider>
             <Place seen={place} />
-          </MemoryRouter>
+          </BrowserRouter>
         </ToastHost>
       </AuthProvider>
     </QueryClientProvider>,

@@ -159,6 +159,9 @@ export const stepById = (id: string): GuideStep | undefined => steps.get(id)
 
 const knownStep = (id: string) => steps.get(id) as GuideStep
 
+/** Its work is done on the course's map. The hole layout has a map of its own. */
+export const worksOnMap = ({ id, layers }: GuideStep) => layers !== undefined || id === 'align'
+
 export const stepLayerKinds = ({ layers = [] }: GuideStep): LayerKind[] =>
   layers.flatMap(id => layerKindById(id) ?? [])
 

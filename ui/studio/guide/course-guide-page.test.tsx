@@ -10,6 +10,7 @@ import CourseGuidePage from './course-guide-page'
 test.each([
   { player: 'only looks', opens: 'terrain' },
   { player: 'has begun to fill it in', opens: 'club' },
+  { player: 'is on the way to another step', opens: 'golf' },
 ])(
   'a card is there before its map; the map opens $opens if the player $player',
   async ({ opens }) => {
@@ -57,6 +58,7 @@ test.each([
     expect(page.address()).toBe(guide)
     const field = page.find(name)
     if (opens === 'club') await page.focus(field)
+    if (opens === 'golf') history.pushState(null, '', `${guide}/golf`)
 
     editor = { state: 'waiting', reason: 'terrain_not_built' }
     await act(async () => {
@@ -66,7 +68,7 @@ test.each([
       () => document.querySelector('[data-tone=todo]') !== null,
       'what is left to do',
     )
-    await page.goesTo(`${guide}/${opens}`)
+    await page.until(() => location.pathname === `${guide}/${opens}`, opens)
     if (opens === 'club') expect(page.find(name) === field).toBe(true)
     await page.close()
   },

@@ -1,6 +1,6 @@
-import { useCallback, useMemo, useRef } from 'react'
-import { Navigate, useNavigate, useParams } from 'react-router'
-import { courseSteps, type GuideStep } from '../../../course/draft/steps/studio-steps'
+import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { useLocation, useNavigate, useParams } from 'react-router'
+import { courseSteps, worksOnMap } from '../../../course/draft/steps/studio-steps'
 import { useEditableCard } from '../../courses/course-queries'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { StepLoading } from '../../kit/busy-note'
@@ -28,14 +28,13 @@ import { StepWithDraft } from './step-with-draft'
 import { useGuideFacts } from './use-guide-facts'
 import { useStepBlock } from './use-step-block'
 
-const worksOnMap = ({ id, layers }: GuideStep) => layers !== undefined || id === 'align'
-
 const cardSteps = new Set(['club', 'scorecard', 'teeCard'])
 
 /** The studio's page for one course of the directory: its steps, and the body of the open one. */
 export default function CourseGuidePage() {
   const { directoryId = '', step: requested } = useParams()
   const navigate = useNavigate()
+  const { pathname } = useLocation()
   const { wouldLose, confirmLeave } = useUnsavedGuard()
   const { data: record, isFetched: isCardRead } = useEditableCard(directoryId)
   const map = useCourseMap(directoryId)
@@ -72,6 +71,12 @@ export default function CourseGuidePage() {
   const isShut = gateReason !== null && indexOf(wanted) > indexOf('terrain')
   const opened = isShut ? 'terrain' : wanted
   const isFinal = requested !== undefined || (isCardRead && isMapKnown)
+  useEffect(() => {
+    // The page can be drawn once more while the player is already going elsewhere.
+    if (isFinal && opened !== requested && window.location.pathname === pathname) {
+      void navigate(guideAddress(directoryId, opened), { replace: true })
+    }
+  }, [isFinal, opened, requested, pathname, navigate, directoryId])
   const { progress, stepId, reachable, finish } = useGuidedProgress({
     key: directoryId,
     requested: opened,
@@ -136,9 +141,6 @@ export default function CourseGuidePage() {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only notices that something in it is used
     <div onFocus={stay} onWheel={stay}>
-      {isFinal && opened !== requested && (
-        <Navigate to={guideAddress(directoryId, opened)} replace />
-      )}
       <StudioStepFrame
         header={
           <GuideHeader

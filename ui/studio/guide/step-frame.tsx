@@ -1,6 +1,11 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/card/hole-checks'
-import { type GuideStep, guideSteps, stepById } from '../../../course/draft/steps/studio-steps'
+import {
+  type GuideStep,
+  guideSteps,
+  stepById,
+  worksOnMap,
+} from '../../../course/draft/steps/studio-steps'
 import { Button } from '../../kit/button'
 import { StudioTourRunner } from '../tour/studio-tour-runner'
 import { hasTour } from '../tour/tour-stops'
@@ -37,8 +42,6 @@ type Props = {
 }
 
 const cardSteps = new Set(['holes', 'scorecard', 'teeCard'])
-/** Beside those that edit layers of the map. */
-const mapSteps = new Set(['align', 'layout'])
 
 export function StudioStepFrame({
   header,
@@ -105,7 +108,7 @@ export function StudioStepFrame({
     : left
       ? `Go on to the next step. Still to do here: ${left}`
       : 'Go on to the next step'
-  const isMap = step !== undefined && (step.layers !== undefined || mapSteps.has(step.id))
+  const isMap = step !== undefined && (worksOnMap(step) || stepId === 'layout')
   const isNoteOpen = check !== null && openNote === stepId
   const isAdding = locked && stepId !== 'find' && ownFinish.includes(stepId)
 
