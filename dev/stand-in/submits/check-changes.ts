@@ -21,9 +21,7 @@ export function isSameThing(a: HistoryRecord, b: HistoryRecord): boolean {
 }
 
 /** As a change gives it in `from`. */
-function valueAfter({ table, kind, after }: HistoryRecord): unknown {
-  // Of a shape that was added, only that it is there is recorded.
-  if (kind === 'add' && after === undefined) return true
+function valueAfter({ table, after }: HistoryRecord): unknown {
   if (table === 'directory.hole_elements' && isPair(after)) return { lon: after[0], lat: after[1] }
   if (!isPlainObject(after)) return after ?? null
   const { value, offset, deltasCm, valueText } = after

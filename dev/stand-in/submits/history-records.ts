@@ -355,20 +355,13 @@ function shapeRecord(
   }
   if (change.op === 'add') {
     const { tags } = (change.value ?? {}) as { tags?: Record<string, string> }
+    const added = { field: 'shape', kind: 'add', after: change.value, targetId: unitId }
     if (isCustomAssetTags(tags)) {
-      const subject = { kind: 'customAsset' }
-      return {
-        table: 'directory.landmarks',
-        field: 'shape',
-        kind: 'add',
-        targetId: unitId,
-        subject,
-      }
+      return { ...added, table: 'directory.landmarks', subject: { kind: 'customAsset' } }
     }
-    const kind = slotSurfaceKind(change.slot, change.value)
-    return kind
-      ? { table, field: 'shape', kind: 'add', after: change.value, targetId: unitId }
-      : { table: 'directory.features', field: 'source', kind: 'add', targetId: nameOfAdded(change) }
+    return slotSurfaceKind(change.slot, change.value)
+      ? { ...added, table }
+      : { ...added, table: 'directory.features', field: 'source', targetId: nameOfAdded(change) }
   }
   const targetId = shapeIdOf(traced, unitId)
   const shape = course.golf.find(({ id }) => id === targetId)
