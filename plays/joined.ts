@@ -100,11 +100,11 @@ function allowed(
   keep: Keep,
   found: Maybe,
 ): readonly Maybe[] {
-  // Not every edit shows: a node may get another type, and the curve stays.
-  if (isSameThing(mine, was)) return keep === 'either' ? [theirs, mine] : [theirs]
+  const both = mine && theirs && found && withFound(mine, theirs, found)
+  // Not every edit shows: a node may get another type, and the curve stays. And others may have done the same before.
+  if (isSameThing(mine, was)) return keep === 'either' ? [theirs, mine, both] : [theirs]
   // An answer may be about what the page had read before.
   if (isSameThing(theirs, was)) {
-    const both = mine && theirs && found && withFound(mine, theirs, found)
     if (keep === 'theirs' || keep === 'some') return [mine, theirs, both]
     return keep === 'mine' && !isSameThing(both, theirs) ? [mine, both] : [mine]
   }

@@ -45,8 +45,9 @@ function thingsIn(studio: Studio, content?: DraftContent): Shown {
   if (!sources || error) throw new Error(`The map can't be shown: ${error}`)
   const place = placeOnFirst(studio.canvas(), frameAtFirst(studio.courseId))
   const changes = studio.drafted(content).flatMap(({ map }) => layerChangesIn(map))
+  const chosen = Object.entries(studio.look(content)).filter(([, value]) => value !== '')
   const things = [
-    placeless('the look', studio.look(content)),
+    placeless('the look', Object.fromEntries(chosen)),
     ...shownCard(studio, content),
     ...shownHoles(studio, content),
     ...shownShapes(shapes, sources, place, changes),

@@ -88,6 +88,20 @@ test('a shape that is moved back is stored as it was', () => {
   expect(back).toEqual({ op: 'points', pointsId: expect.any(String), points: square(100, 100) })
 })
 
+test('a part of a bent shape stays bent, whatever else the editor copies of the whole', () => {
+  const map = testMap(course({ greens: [square(100, 100)] }))
+  const bezierControls: Ring[] = square(100, 100)
+    .slice(1)
+    .map(([x, y]) => [
+      [x - 2, y],
+      [x + 2, y],
+    ])
+  const bent = { curveEnabled: true, curveMode: 'bezier', bezierControls } as const
+  const nodeTypes = Array(4).fill('smooth')
+  map.draw({ ...bent, surface: 'fairway', points: square(100, 100).slice(1), nodeTypes })
+  expect(map.find('fairway').bezierControls).toEqual(bezierControls)
+})
+
 test('a new surface moves a shape to its slot, without what was set for the old one', () => {
   const stored = course({ bunkers: [square(100, 100)], fairways: [square(300, 300)] })
   const bunker = stored.pointLists.find(({ points }) => points[0]![0] === 100)!.id

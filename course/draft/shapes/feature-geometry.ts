@@ -18,7 +18,8 @@ export function featureGeometry(shape: Geometry): {
       curveEnabled: !!curveEnabled,
       ...(curveMode && { curveMode }),
       ...(bezierControls && { bezierControls }),
-      ...(nodeTypes && { nodeTypes }),
+      // A part of a shape still has those of the whole, with which its curve would count as another outline's.
+      ...(nodeTypes?.length === points.length && { nodeTypes }),
     },
   })
 }
