@@ -8,8 +8,6 @@ const known: readonly RegExp[] = [
   // The stand-in has no words for some fences and paths, and keeps no curves of bridges.
   /(fence|path) line: (fenceType|strokeWidth)/,
   /bridge line: curves/,
-  // There, a shape that gets its former type back from the history has left its name and style with the other one.
-  /^put back, \w+ polygon: (name|look)/,
   // To the stand-in, a bridge that was moved off its road is still a part of it, and goes with it.
   /bridge line: gone/,
   // Whether a boundary is played is only known once it is on the course.

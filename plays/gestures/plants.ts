@@ -182,7 +182,8 @@ export const plantGestures: Record<string, Gesture> = {
   },
   'split an area': ofArea((step, { id, points }, _, player) => {
     const [a, b, c, d] = points as [Point, Point, Point, Point]
-    if (points.length !== 4) return
+    // Nobody could tell halves of half a metre from each other.
+    if (points.length !== 4 || pointDistance(a, b) < 2) return
     const middle = (p: Point, q: Point): Point => [(p[0] + q[0]) / 2, (p[1] + q[1]) / 2]
     const [top, bottom] = [middle(a, b), middle(c, d)]
     const halves = [

@@ -200,11 +200,16 @@ function followNewOutlines(course: Course, changes: readonly DraftChange[], trac
       return drawn ? [[drawn, outlineIdOf(course.id, change)]] : []
     }),
   ])
+  moveSettings(course, names)
+}
+
+/** From each outline to another one. */
+export function moveSettings(course: Course, outlines: ReadonlyMap<string, string>) {
   course.units = course.units.map(unit => {
     if (unit.slot !== 'groundSettings') return unit
     const { shape } = unit.value as { shape?: string }
-    const name = shape && names.get(shape)
-    return name ? { ...unit, value: { ...(unit.value as object), shape: name } } : unit
+    const next = shape && outlines.get(shape)
+    return next ? { ...unit, value: { ...(unit.value as object), shape: next } } : unit
   })
 }
 

@@ -65,9 +65,14 @@ export function outlinesOfPieces(course: Course, traced: TracedMap): [string, st
   return (traced?.sources.pointLists ?? []).flatMap(({ id, shape }) => {
     const shapeId = `${shape?.shapeId}:${shape?.piece}`
     if (!course.golf.some(one => one.id === shapeId)) return []
-    const key = pointListKey({ points: [], shape: { shapeId, ring: 0 } })
-    return [[id, stableIdText(course.id, `pts|${key}`, 0)]]
+    return [[id, outlineOfShape(course.id, shapeId)]]
   })
+}
+
+/** Its name on the client's map. */
+export function outlineOfShape(courseId: string, shapeId: string): string {
+  const key = pointListKey({ points: [], shape: { shapeId, ring: 0 } })
+  return stableIdText(courseId, `pts|${key}`, 0)
 }
 
 /** Takes back that it became several. */

@@ -10,11 +10,11 @@ import type { HoleElement } from '../../../server/types/directory-course'
 import { changeClub } from '../courses/shared-club'
 import type { State } from '../state'
 import type { Course } from '../world/course/course'
-import { applyChanges } from './apply-changes'
+import { applyChanges, moveSettings } from './apply-changes'
 import { removeTee, renameTee, reorderHoles } from './changed-card'
-import { joinPieces } from './golf-shapes'
+import { joinPieces, outlineOfShape } from './golf-shapes'
 import { type HistoryRecord, partsOf } from './history-records'
-import { dropRow, isWhole, putRowBack } from './map-rows'
+import { dropRow, isWhole, pointListOf, putRowBack } from './map-rows'
 import { mergedListings, partListings } from './merges'
 
 type PutBack = (course: Course, change: HistoryRecord, state: State) => void
@@ -105,11 +105,16 @@ function putThingBack(course: Course, { kind, targetId = '' }: HistoryRecord) {
 
 type StoredRing = { coordinates?: Ring[]; ring?: number; curve?: CurveRecord }
 
-function putShapeBack(course: Course, { targetId, field, before }: HistoryRecord) {
+function putShapeBack(course: Course, { targetId = '', field, before, after }: HistoryRecord) {
   const shape = course.golf.find(({ id }) => id === targetId)
   if (!shape) return
   joinPieces(course, shape)
-  if (field === 'shape') shape.removed = true
+  if (field === 'shape') {
+    shape.removed = true
+    // It may have been another type of a stored shape, which has its name and style again.
+    const outline = pointListOf(after)
+    if (outline) moveSettings(course, new Map([[outlineOfShape(course.id, targetId), outline]]))
+  }
   if (field === 'deleted') shape.removed = false
   const { coordinates, ring = 0, curve } = (before ?? {}) as StoredRing
   const stored = shape.rings[ring]
