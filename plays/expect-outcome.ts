@@ -1,5 +1,5 @@
 /** The plays' second rule: each gesture does what it says, and nothing else. */
-import { anything, type Outcome } from './gesture'
+import type { Outcome } from './gesture'
 import { ownThings } from './joined'
 import { differences, isNear, placeless, type Shown, saysSomething, type Thing } from './shown'
 
@@ -76,19 +76,14 @@ function withOutcome(outcome: readonly Outcome[], before: Shown, after: Shown): 
       key
         ? thing.key === key
         : thing.kind === kind && !known.has(thing.key) && isNear(thing.points, points, reachM)
-    const there = after.find(isIt)
-    const wanted = Object.entries(facts).map(([name, value]) => [
-      name,
-      value === anything ? there?.facts[name] : value,
-    ])
     const changed = (thing: Thing): Thing => ({
       ...thing,
       ...made,
-      facts: { ...thing.facts, ...Object.fromEntries(wanted) },
+      facts: { ...thing.facts, ...facts },
     })
     if (isGone) things = things.filter(thing => !isIt(thing))
     else if (things.some(isIt)) things = things.map(thing => (isIt(thing) ? changed(thing) : thing))
-    else things = [...things, changed(there ?? placeless(key ?? kind, {}))]
+    else things = [...things, changed(after.find(isIt) ?? placeless(key ?? kind, {}))]
   }
   return things
 }

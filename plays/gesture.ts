@@ -8,9 +8,6 @@ export type PickOne = <const Entries extends readonly unknown[]>(
   ? Entries[number]
   : Entries[number] | undefined
 
-/** Of a fact that the program finds itself. */
-export const anything = Symbol('anything')
-
 /** What has to show of one thing after a gesture: what was typed or chosen for it, and where it was put. */
 export type Outcome = Partial<Thing> & { isGone?: true }
 

@@ -27,6 +27,9 @@ export type Thing = {
 
 export type Shown = readonly Thing[]
 
+/** Of a fact that the program finds itself. */
+export const anything = Symbol('anything')
+
 /** Of which there is one, or that lies nowhere. */
 export const placeless = (kind: string, facts: Thing['facts']): Thing => ({
   key: kind,
@@ -72,7 +75,9 @@ const textOf = (value: unknown) => JSON.stringify(value === '' ? null : canonica
 const shortened = (text: string) => (text.length > 60 ? `${text.slice(0, 60)}…` : text)
 
 export const factsThatDiffer = (a: Thing['facts'], b: Thing['facts']): string[] =>
-  Object.keys({ ...a, ...b }).filter(name => textOf(a[name]) !== textOf(b[name]))
+  Object.keys({ ...a, ...b }).filter(
+    name => a[name] !== anything && textOf(a[name]) !== textOf(b[name]),
+  )
 
 const wordsOf = (a: Thing['facts'], b: Thing['facts']) =>
   factsThatDiffer(a, b).map(

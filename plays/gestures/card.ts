@@ -4,9 +4,10 @@ import type { CardField, CardValue } from '../../course/draft/changes/draft-chan
 import { addTee, discardTee } from '../../ui/studio/card/added-tees'
 import { backNineKeys, isFilled, isNineHoleCard } from '../../ui/studio/card/record-cells'
 import { isComboTee, shownYardage, storedTeePar, teeName } from '../../ui/studio/card/tee-list'
-import { anything, type Gesture, type Outcome } from '../gesture'
+import type { Gesture, Outcome } from '../gesture'
 import { neighbour, playedCourse } from '../played-course'
 import type { Player } from '../player'
+import { anything } from '../shown'
 import { cardOf, holeFields, ratings } from '../shown-card'
 
 const teeNames = ['White', 'Gold', 'Silver', 'Blue', 'Red', 'Black']

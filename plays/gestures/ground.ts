@@ -17,7 +17,8 @@ import {
 } from '../../ui/studio/look/ground-setting-edits'
 import { edgeAtNode, nodeWidths, selectedWater } from '../../ui/studio/look/water-body'
 import { layerChangesIn } from '../../ui/studio/map/drafted-course'
-import { anything, type Gesture } from '../gesture'
+import type { Gesture } from '../gesture'
+import { anything } from '../shown'
 import { keyOf } from '../shown-shapes'
 import { pickShape } from './shapes'
 

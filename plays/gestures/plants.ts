@@ -8,11 +8,11 @@ import { square } from '../../ui/editor/shapes.fixture'
 import { isLaidWood } from '../../ui/studio/trees/planting/plant-edits'
 import { mixText } from '../../ui/studio/trees/species/mix-entries'
 import { parseTreeAreaShapeId } from '../../ui/studio/trees/stored/drawn-tree-areas'
-import { anything, type Gesture, type Outcome, type PickOne } from '../gesture'
+import type { Gesture, Outcome, PickOne } from '../gesture'
 import { plantStepOf, plantsOf } from '../plants'
 import { frameAtFirst } from '../played-course'
 import type { Player } from '../player'
-import type { Thing } from '../shown'
+import { anything, type Thing } from '../shown'
 import { placeOnFirst } from '../shown-shapes'
 
 const places = Array.from(
