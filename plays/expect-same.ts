@@ -13,7 +13,7 @@ const known: readonly RegExp[] = [
   // Whether a boundary is played is only known once it is on the course.
   /out_of_bounds polygon: notPlayed/,
   // Where this player has set no width for a node, the stream keeps what others have set there.
-  /answer.*, river line: width at node/,
+  /(answer|read, with ).*, river line: width at node/,
   // A box goes by the name of its tee, which both may have changed, or one may have taken off the card.
   /others did, (teeBox on hole \d+: name|tee: from on \d+)/,
   // A marker that others have removed is out of sight, until the answer puts it where this player had moved it.

@@ -138,7 +138,8 @@ export const groundGestures: Record<string, Gesture> = {
     if (!water?.id) return
     const at = pick(one!.shape.points)!
     const side = shape === 'line' ? pick([0, 1]) : undefined
-    const edge = pick(['reeds', 'rocks', 'sand', null])
+    // None that a whole water gets: nobody could tell who has set it.
+    const edge = pick(['turf', 'rocks', 'wall', null])
     const from = edgeAtNode(water, at, side ?? 0) ?? null
     const change = { op: 'waterStretch', waterId: water.id, at, side, edge, from } as const
     if (edge && edge === from) return
