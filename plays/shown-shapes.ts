@@ -121,7 +121,8 @@ const thingOf = rememberedOf(
     shores?: string,
   ): Thing => {
     const kind = `${shape.surface} ${shape.renderType ?? 'polygon'}`
-    const ofSides = shores?.split('/').map((edge, side) => [`shore ${side}`, edge]) ?? []
+    const ofSides =
+      shores?.split('/').map((edge, side) => [`shore ${side || 'all round'}`, edge]) ?? []
     return {
       key,
       kind: outline ? kind : `derived ${kind}`,
@@ -133,9 +134,12 @@ const thingOf = rememberedOf(
   },
 )
 
-/** What meets a water on both sides of each node. */
-const shoresOf = (water: WaterRecord, { points }: LayoutFeature) =>
-  points.flatMap(at => ([0, 1] as const).map(side => edgeAtNode(water, at, side))).join('/')
+/** What meets a water all round, and where that is something else, on both sides of each node. */
+const shoresOf = ({ edgeType, ...water }: WaterRecord, { points }: LayoutFeature) =>
+  [
+    edgeType,
+    ...points.flatMap(at => ([0, 1] as const).map(side => edgeAtNode(water, at, side))),
+  ].join('/')
 
 export function shownShapes(
   layout: LayoutDocument,

@@ -126,7 +126,7 @@ export const groundGestures: Record<string, Gesture> = {
     player.studio.mapEdits().applyLayer([change as LayerChange])
     return {
       key: keyOf(shapes, one!.shape),
-      facts: field === 'hazardType' ? { [field]: value } : {},
+      facts: field === 'kind' ? {} : { [field === 'edgeType' ? 'shore all round' : field]: value },
     }
   },
   'change a shore': (player, pick) => {
@@ -138,15 +138,14 @@ export const groundGestures: Record<string, Gesture> = {
     if (!water?.id) return
     const at = pick(one!.shape.points)!
     const side = shape === 'line' ? pick([0, 1]) : undefined
-    // None that a whole water gets: nobody could tell who has set it.
-    const edge = pick(['turf', 'rocks', 'wall', null])
+    const edge = pick(['reeds', 'rocks', 'sand', null])
     const from = edgeAtNode(water, at, side ?? 0) ?? null
     const change = { op: 'waterStretch', waterId: water.id, at, side, edge, from } as const
     if (edge && edge === from) return
     player.studio.mapEdits().applyLayer([change])
     const node = one!.shape.points.indexOf(at)
     const sides = side === undefined ? [0, 1] : [side]
-    const met = sides.map(one => [`shore ${2 * node + one}`, edge ?? anything])
+    const met = sides.map(one => [`shore ${2 * node + one + 1}`, edge ?? anything])
     return { key: keyOf(shapes, one!.shape), facts: Object.fromEntries(met) }
   },
 }
