@@ -295,10 +295,10 @@ export const shapeGestures: Record<string, Gesture> = {
     }),
   ),
   'resize or turn': ofShape(
-    // What leaves the surroundings is cut off, and the measured widths of a stream stay where they are.
+    // What leaves the surroundings is cut off, and what is known along a water stays at its place.
     shape =>
       hasNodes(shape) &&
-      !shape.widthSamples &&
+      !/^(lake|river)$/.test(shape.surface) &&
       shape.points.every(point => pointDistance(point, shape.points[0]!) < 200),
     ({ id }, pick) => {
       const featureIds = [id]
