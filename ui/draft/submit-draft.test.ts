@@ -521,6 +521,17 @@ test('edits of shapes are not sent before the map is open, which knows what they
   expect(posted[0]!.changeset.changes).toEqual([drag('green', 1)])
 })
 
+test('edits of shapes stay in the draft when the map does not open, whatever others have drawn there', async () => {
+  const { read, posted, saved } = await openDraft('c1', [[drag('green', 1)]])
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const refused = expect(read().submit('')).rejects.toThrow("The course's map hasn't opened yet")
+  await vi.advanceTimersByTimeAsync(60_000)
+  await refused
+  expect([posted, saved]).toEqual([[], []])
+  expect(read().lines.map(({ change }) => change)).toEqual([drag('green', 1)])
+})
+
 test('a submit whose outcome is unknown is recognised when it is sent again', async () => {
   const { read, posted, answers, saved } = await openDraft()
   addGameEditsTaken('c1', [{ seq: 1, state: 'draft' }])

@@ -5,7 +5,7 @@ import {
   buildNewCourseProposal,
   type ProposalOptions,
 } from '../../course/draft/card/new-course-proposal'
-import { mapOpsOnly } from '../../course/draft/changes/change-keys'
+import { isSourceEdit, mapOpsOnly } from '../../course/draft/changes/change-keys'
 import type { CanvasChange, DraftChange } from '../../course/draft/changes/draft-change'
 import { emptyMapHistory } from '../../course/draft/changes/map-history'
 import { withMap } from '../../course/draft/content/draft-content'
@@ -48,6 +48,9 @@ const mostRenewalMs = 15_000
 
 /** A large course opens slowly, and some have no map to open. */
 const mostOpeningMs = 30_000
+
+const noMapText =
+  "The course's map hasn't opened yet, and changes of its shapes can't go in without it. Your draft is kept: submit again once the map is there."
 
 const doubtText =
   "Your changes may still be going in. Give it a minute, then submit again: if they went in, that's what it will show."
@@ -110,6 +113,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       if (lines.length > 0) store.editElsewhere(content => withMap(content, emptyMapHistory))
       throw new Error('There are no changes to submit')
     }
+    if (!sources && posted.some(({ change }) => isSourceEdit(change))) throw new Error(noMapText)
     const gone = sources ? changesOfGoneShapes(posted, sources) : []
     if (gone.length > 0) {
       const said = { index: 0, current: true }
