@@ -265,7 +265,7 @@ export async function playerAt(
         // The other may have done the same, and more.
         const isSame = ({ line, current }: (typeof conflicts)[number]) => {
           const { value, from } = line.change as { value?: unknown; from?: unknown }
-          return sameJson(joinValues(value, current, [from]), current)
+          return value !== undefined && sameJson(joinValues(value, current, [from]), current)
         }
         const settled =
           answer === 'mine' && !hasGone ? conflicts.filter(isSame) : withGestures(asked, lines)

@@ -294,18 +294,32 @@ const half: SourceEdit = {
   pointLists: [{ id: 'half', points: ring(1) }],
 }
 
+const quarter: SourceEdit = {
+  ...{ op: 'add', unitId: 'quarter', slot: 'osmGolf.greens', value: { $pts: 'quarter' } },
+  pointLists: [{ id: 'quarter', points: ring(2) }],
+}
+
 test.each([
-  ['moved', [drag('green', 1)]],
-  ['of another type', [asFairway, removal]],
-  ['split', [half, removal]],
-])('a shape that is %s is asked about once somebody has deleted it', async (_, edits) => {
+  ['moved', [[drag('green', 1)]]],
+  ['of another type', [[asFairway, removal]]],
+  ['split', [[half, removal]]],
+  [
+    'split twice',
+    [
+      [half, removal],
+      [quarter, { op: 'remove', unitId: 'half' } as const],
+    ],
+  ],
+])('a shape that is %s is asked about once somebody has deleted it', async (_, gestures) => {
   const { read, posted } = await openDraft()
   read().setMapContext({ sources })
-  read().setMap(map => pushMapBatch(map, [...edits, drag('sand', 51)]))
+  for (const edits of [...gestures, [drag('sand', 51)]]) {
+    read().setMap(map => pushMapBatch(map, edits))
+  }
   read().setMapContext({ sources: withoutGreen })
   await expect(read().submit('')).rejects.toThrow('Somebody deleted a shape')
   expect(posted).toEqual([])
-  expect(read().conflicts.map(({ line }) => line.change)).toMatchObject([edits[0]!])
+  expect(read().conflicts.map(({ line }) => line.change)).toMatchObject([gestures.at(-1)![0]!])
   read().resolve(read().conflicts[0]!.line, { keep: 'theirs' })
   await read().submit('')
   expect(posted[0]!.changeset.changes).toEqual([drag('sand', 51)])

@@ -16,12 +16,17 @@ export function withMadeFrom(
   const known = new Set(before.batches)
   if (map.batches.every(batch => known.has(batch))) return map
   const stored = byId(units)
+  const drawn = new Map(
+    before.batches
+      .flat()
+      .flatMap(edit => (edit.op === 'add' ? [[edit.unitId, edit.insteadOf] as const] : [])),
+  )
+  /** What the draft has drawn stands for that whose place it took. */
+  const onCourse = (id: string) =>
+    drawn.get(id) ?? (pointListRefsOf(stored.get(id)?.value).length > 0 ? [id] : [])
   const batches = map.batches.map(batch => {
     if (known.has(batch)) return batch
-    const replaced = batch.flatMap(edit => {
-      const unit = edit.op === 'remove' && stored.get(edit.unitId)
-      return unit && pointListRefsOf(unit.value).length > 0 ? unit.id : []
-    })
+    const replaced = batch.flatMap(edit => (edit.op === 'remove' ? onCourse(edit.unitId) : []))
     return batch.map((edit): MapBatchChange => {
       if ('from' in edit || 'insteadOf' in edit) return edit
       const unit = edit.op === 'unit' && stored.get(edit.unitId)
