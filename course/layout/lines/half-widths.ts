@@ -63,14 +63,13 @@ function nearestWidth([x, y]: Point, samples: readonly WidthSample[]): number | 
   }
   for (let index = 0; index < samples.length; index++) {
     const [ax, ay, width] = samples[index]!
-    const reach = nearest + longestSampleGapM
-    // Far from this sample, its segment to the next cannot come near either.
-    if (Math.abs(ax - x) > reach || Math.abs(ay - y) > reach) continue
-    offer(Math.hypot(ax - x, ay - y), width)
-    const next = samples[index + 1]
-    if (!next) continue
+    const next = samples[index + 1] ?? samples[index]!
     const dx = next[0] - ax
     const dy = next[1] - ay
+    // Neither this sample nor its segment to the next can come near.
+    if (Math.abs(ax - x) > nearest + Math.abs(dx)) continue
+    if (Math.abs(ay - y) > nearest + Math.abs(dy)) continue
+    offer(Math.hypot(ax - x, ay - y), width)
     const length = Math.hypot(dx, dy)
     if (!(length > 1e-8 && length <= longestSampleGapM)) continue
     const t = Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / (length * length)))
