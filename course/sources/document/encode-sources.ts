@@ -92,6 +92,9 @@ function valueAt(root: object, path: string): unknown {
   return value
 }
 
+/** Of a new version, most rings are those of the trace before, and so are their lists. */
+const listsWritten = new WeakMap<Ring, PointList>()
+
 function sourceWalker(ids: SourceIds) {
   const pointLists: PointList[] = []
   const pointListIds = new Map<Ring, string>()
@@ -140,18 +143,22 @@ function sourceWalker(ids: SourceIds) {
   }
 
   function addPointList(ring: Ring): string {
-    const points = ring.map(([x, y]): Point => {
+    let list = listsWritten.get(ring) ?? { id: '', points: pointsOf(ring), ...provenanceOf(ring) }
+    const id = ids.ofPointList(list, pointLists.length)
+    if (id !== list.id) list = { ...list, id }
+    listsWritten.set(ring, list)
+    pointListIds.set(ring, id)
+    pointLists.push(list)
+    return id
+  }
+
+  const pointsOf = (ring: Ring) =>
+    ring.map(([x, y]): Point => {
       if (!Number.isFinite(x) || !Number.isFinite(y)) {
         throw fault('non_finite_number')
       }
       return [withoutNegativeZero(x), withoutNegativeZero(y)]
     })
-    const list: PointList = { id: '', points, ...provenanceOf(ring) }
-    list.id = ids.ofPointList(list, pointLists.length)
-    pointListIds.set(ring, list.id)
-    pointLists.push(list)
-    return list.id
-  }
 
   return { walk: walkMember, pointLists }
 }
