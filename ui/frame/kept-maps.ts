@@ -36,7 +36,10 @@ async function findKept(from: readonly Content[]): Promise<KeptMap> {
   // The browser wants an address.
   const key = `/${cacheName}/${await digest(digests.join())}`
   const found = await maps.match(key)
-  return { text: await found?.text(), keep: text => void keep(maps, key, text).catch(() => {}) }
+  return {
+    text: await (await found?.blob())?.text(),
+    keep: text => void keep(maps, key, text).catch(() => {}),
+  }
 }
 
 async function keep(maps: Cache, key: string, text: string): Promise<void> {

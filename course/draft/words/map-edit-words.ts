@@ -46,6 +46,8 @@ export function describeMapEdits(
   batches: readonly (readonly SourceEdit[])[],
 ): MapChangeSummary[] {
   const edits = batches.flat()
+  // A large course takes a while to search, and a map that opens is not to wait for that.
+  if (edits.length === 0) return []
   const table = mapOpSubjects(sources, edits)
   const { valueOf: storedValues, listOf: storedLists } = storedTables(sources)
   const storedSettings = groundSettingsOf(sources)

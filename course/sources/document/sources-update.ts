@@ -23,6 +23,7 @@ function named<Entry extends { id: string }>(
   before: readonly Entry[],
   after: readonly Entry[],
 ): (Entry | number)[] {
+  if (before === after) return after.map((_, place) => place)
   const known = byId(before)
   const places = new Map(before.map((entry, place) => [entry, place]))
   return after.map(entry => {

@@ -14,6 +14,7 @@ import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { batchesInForce } from '../../../course/draft/changes/map-history'
 import type { DraftContent } from '../../../course/draft/content/draft-content'
 import { treeCountAfterEdits } from '../../../course/draft/plants/tree-tile-edits'
+import { storedTables } from '../../../course/draft/shapes/map-edit-subjects'
 import { hiddenOpenings } from '../../../course/draft/shapes/openings'
 import { batchToUndo } from '../../../course/draft/undo/edit-notes'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo/undo-words'
@@ -73,6 +74,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     [lookEdits],
   )
   const look = useMemo(() => ({ ...lookShown, ...lookChanges }), [lookShown, lookChanges])
+  const shownGround = groundOf(look)
 
   const ground = useCourseGroundQuery(courseId, doc)
   const buildCourse = useBuildCourse(doc, ground.data ?? null, !ground.isPending)
@@ -97,14 +99,13 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   const shownCourse = useSteady(ownBase || buildError ? readNow : undefined) ?? readNow
   const submitted = useUnread(shownCourse.readAt)
   const base = useMemo(
-    () => storedBase && withSubmitted(read, storedBase, submitted, groundOf(look)),
-    [submitted, storedBase, read, look],
+    () => storedBase && withSubmitted(read, storedBase, submitted, shownGround),
+    [submitted, storedBase, read, shownGround],
   )
   const isWarm = useWarmUp(base, map.cursor > 0)
 
   // The page answers first, and shows the shapes as soon as they are built.
   const shownMap = useDeferredValue(map)
-  const shownGround = groundOf(look)
   const drafted = useMemo(() => {
     const batches = batchesInForce(shownMap)
     // The first build takes long unless it is prepared; until then what was shown last stays.
@@ -141,6 +142,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
   const undoWords = useMemo(() => {
     const { batches, cursor } = map
+    if (batches.length === 0) return {}
     const settings = knownSettings(doc?.sources, batches)
     const openings = doc && hiddenOpenings(doc.sources)
     return {
@@ -234,7 +236,9 @@ function useWarmUp(base: LayoutBase | undefined, isAwaited: boolean): boolean {
     }
     const warmUp = async () => {
       await runInSlices(untilLeft(warmLayoutDocIndex(base)))
-      if (!isLeft) setWarm(base)
+      if (isLeft) return
+      storedTables(base.sources)
+      setWarm(base)
     }
     const timer = setTimeout(warmUp, isAwaited ? 0 : restMs)
     return () => {
