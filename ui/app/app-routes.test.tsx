@@ -87,6 +87,31 @@ test('a course link leaves the sign-in page as it is, and opens after signing in
   await app.close()
 })
 
+test('a course link costs nobody what they have typed', async () => {
+  const links: CourseLink[] = []
+  answerServer({
+    'GET /api/profile/me': () => ({ user: { id: 'p', displayName: 'Pia', bagEntries: [] } }),
+  })
+  const app = await openAt('/app/profile', <AppRoutes />, {
+    accounts: [player],
+    platform: 'linux',
+    answers: { takeOpenLink: () => links.pop() ?? null },
+  })
+  await app.until(() => !!document.querySelector('input[value=Pia]'), 'the profile')
+  await app.type(app.find('input[value=Pia]'), 'Pia Putter')
+  const follow = async (answer: string) => {
+    links.push({ kind: 'course', directoryCourseId: 'c7' })
+    app.fake.emit('openLink', links[0]!)
+    await app.shows('Your profile has changes that are not saved yet.')
+    await app.click(app.button(answer))
+  }
+  await follow('Cancel')
+  expect(app.address()).toBe('/app/profile')
+  await follow('Continue without Saving')
+  await app.goesTo('/app/play/courses/c7/guide')
+  await app.close()
+})
+
 test('a link to a course that is gone leads on to those there are', async () => {
   answerServer({})
   const app = await openAt('/app/play/courses/c9/guide/club', <PageRoutes />, {

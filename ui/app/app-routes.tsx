@@ -7,7 +7,6 @@ import { GameLinkContext } from '../studio/guide/game-link'
 import { AccountLayout, OpenLayout } from './account-layout'
 import { AdminsOnly } from './admins-only'
 import { AppUpdateGate } from './app-update-gate'
-import { DeepLinkListener } from './deep-link-listener'
 import { GuestOnly } from './guest-only'
 import { ShellLayout } from './shell/shell-layout'
 import { StatsLayout } from './stats-layout'
@@ -59,7 +58,6 @@ const devPages = import.meta.env.DEV
 export function AppRoutes() {
   return (
     <AppUpdateGate>
-      <DeepLinkListener />
       <ErrorBoundary label="asset inbox" fallback={() => null}>
         <Suspense>
           <AssetInboxUploader />

@@ -2,14 +2,16 @@ import { useEffect, useRef } from 'react'
 import { type NavigateOptions, useLocation, useNavigate } from 'react-router'
 import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
+import { useUnsavedGuard } from '../frame/unsaved-changes'
 import { guideAddress } from '../studio/guide-address'
 
 const signInPages = ['/login', '/register', '/forgot-password']
 
-/** Opens the courses that links from outside name. */
+/** Opens the courses that links from outside name. Any web page may hold one: it takes nobody from unsaved work unasked. */
 export function DeepLinkListener() {
   const navigate = useNavigate()
   const { isAuthenticated } = useAuth()
+  const { wouldLose, confirmLeave } = useUnsavedGuard()
   const { pathname, state } = useLocation()
   const open = useRef<(address: string, options?: NavigateOptions) => void>(navigate)
   open.current = (address: string, options?: NavigateOptions) => {
@@ -36,13 +38,15 @@ export function DeepLinkListener() {
     const openWaitingLink = async () => {
       const link = await bridge.takeOpenLink().catch(() => null)
       if (link?.kind !== 'course') return
-      awaited.current = guideAddress(link.directoryCourseId)
-      open.current(awaited.current)
+      const address = guideAddress(link.directoryCourseId)
+      if (wouldLose(address) && !(await confirmLeave())) return
+      awaited.current = address
+      open.current(address)
     }
     const stop = bridge.onOpenLink(() => void openWaitingLink())
     void openWaitingLink()
     return stop
-  }, [])
+  }, [wouldLose, confirmLeave])
 
   return null
 }
