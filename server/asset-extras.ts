@@ -28,7 +28,6 @@ export type HullExtras = {
 
 export type AssetExtras = {
   name?: string
-  sourceId?: string
   surfaceType: CollisionSurface
   /** In metres. */
   size: { x: number; y: number; z: number }

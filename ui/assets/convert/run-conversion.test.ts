@@ -251,9 +251,10 @@ test('levels, solids and names that the file brings along are kept, not drawn', 
   expect(made.materials.map(({ name }) => name)).toEqual(['Paint'])
   expect(made.extras.hulls).toEqual([expect.objectContaining({ surfaceType: 'metal' })])
 
-  // Its own output can be read again.
+  // Its own output can be read again, but gives nobody the id by which they could replace the player's asset.
   const again = await convert([{ name: 'bench.glb', bytes: made.glb }])
-  expect(again).toMatchObject({ assetName: 'Old bench', sourceId: 'bench-7', surfaceType: 'rock' })
+  expect(again).toMatchObject({ assetName: 'Old bench', surfaceType: 'rock' })
+  expect(again.sourceId).toBeUndefined()
   expect(again.extras.hulls).toEqual(made.extras.hulls)
 })
 

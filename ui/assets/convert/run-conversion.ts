@@ -91,7 +91,6 @@ export async function runConversion(
     looks,
     extras: {
       ...(model.name && { name: model.name }),
-      ...(model.sourceId && { sourceId: model.sourceId }),
       surfaceType,
       size: { x, y, z },
       materials: looks.map(({ ownSurface: _, ...look }) => look),

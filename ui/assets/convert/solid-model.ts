@@ -42,4 +42,6 @@ export type SolidModel = {
   notes: string[]
   /** Why it cannot become an asset. */
   refusals: string[]
-} & Partial<Pick<AssetExtras, 'name' | 'sourceId' | 'surfaceType'>>
+  /** Kept out of the asset, which everybody reads: a stranger's model with it would replace the player's own. */
+  sourceId?: string
+} & Partial<Pick<AssetExtras, 'name' | 'surfaceType'>>
