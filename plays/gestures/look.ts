@@ -1,6 +1,7 @@
 import { lookChoicesFor } from '../../course/catalogs/look/course-look'
 import type { Gesture, Outcome } from '../gesture'
 import type { Player } from '../player'
+import { anything } from '../shown'
 
 export const lookFields = [
   'ground',
@@ -14,9 +15,11 @@ export const lookFields = [
 ] as const
 
 /** An empty choice takes a value away. */
-function choose({ studio }: Player, facts: Readonly<Record<string, string>>): Outcome {
-  studio.mapEdits().setLook(facts)
-  return { key: 'the look', facts }
+function choose({ studio }: Player, field: string, value: string): Outcome {
+  // Back at what the draft has changed, it is as the course has it by now: another player's, maybe.
+  const isBack = studio.draft().look.get(field)?.from === value
+  studio.mapEdits().setLook({ [field]: value })
+  return { key: 'the look', facts: { [field]: isBack ? anything : value } }
 }
 
 export const lookGestures: Record<string, Gesture> = {
@@ -24,10 +27,8 @@ export const lookGestures: Record<string, Gesture> = {
     const field = pick(lookFields)
     // Also right after a submit, when the page still knows the old one.
     const was = player.studio.course().doc.look.shown[field]
-    return choose(player, { [field]: pick([was, ...lookChoicesFor(field)]) ?? '' })
+    return choose(player, field, pick([was, ...lookChoicesFor(field)]) ?? '')
   },
   'change the trees': (player, pick) =>
-    choose(player, {
-      treeMix: pick(['', 'mix:Tree_Red_Oak=1', 'mix:Tree_Loblolly_Pine=1']),
-    }),
+    choose(player, 'treeMix', pick(['', 'mix:Tree_Red_Oak=1', 'mix:Tree_Loblolly_Pine=1'])),
 }

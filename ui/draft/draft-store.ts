@@ -94,12 +94,10 @@ export function createDraftStore(
 
   function patch(fields: Partial<DraftState>) {
     const { content, baseRevision } = state
-    if (fields.mapContext !== undefined) {
-      readMap = fields.mapContext
-      fitToMap()
-    }
+    if (fields.mapContext !== undefined) readMap = fields.mapContext
     // New content clears what can be undone, unless it comes with notes.
     state = { ...state, ...(fields.content && { notes: noNotes }), ...fields }
+    fitToMap()
     state.mapContext = publishedMap(readMap, state.unread)
     if (state.content !== content || state.baseRevision !== baseRevision) void sync.keep()
     for (const listener of listeners) listener()

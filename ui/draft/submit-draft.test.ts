@@ -352,8 +352,12 @@ test.each([
     ],
   ],
 ])('what somebody else has %s is deleted all the same', async (_, rings) => {
-  const { read } = await openDraft()
-  read().setMapContext({ sources })
+  const { read, page } = await openDraft()
+  // The player has just made it.
+  read().setMapContext({ sources: withoutGreen })
+  page.readAgain = async () => read().setMapContext({ sources })
+  read().setMap(map => pushMapBatch(map, [drag('sand', 51)]))
+  await read().submit('')
   read().setMap(map => pushMapBatch(map, [removal]))
   const units = rings.map((_, index) => ({
     ...{ id: `new ${index}`, slot: 'osmGolf.fairways' as const, value: { $pts: `${index}` } },
