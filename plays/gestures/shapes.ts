@@ -173,16 +173,21 @@ function several(player: Player, pick: PickOne) {
 export const shapeGestures: Record<string, Gesture> = {
   draw,
   several,
-  'move a shape': ofShape(anyShape, ({ id }, pick) => {
-    const [deltaX, deltaY] = pick([
-      [12, 0],
-      [0, 14],
-      [-9, 7],
-      [40, -35],
-      [0.4, 0.3],
-    ])
-    return { type: 'MOVE_FEATURES', featureIds: [id], deltaX, deltaY }
-  }),
+  'move a shape': ofShape(
+    // The measured widths of a stream stay where they are when one of its stretches is moved.
+    ({ id, widthSamples }, { editor }) =>
+      !widthSamples || !editor.shapes().shapes.sources.get(id)?.piece,
+    ({ id }, pick) => {
+      const [deltaX, deltaY] = pick([
+        [12, 0],
+        [0, 14],
+        [-9, 7],
+        [40, -35],
+        [0.4, 0.3],
+      ])
+      return { type: 'MOVE_FEATURES', featureIds: [id], deltaX, deltaY }
+    },
+  ),
   'move a node': ofShape(hasNodes, ({ id, points }, pick) => {
     const pointIndex = pick([...points.keys()])!
     const [x, y] = points[pointIndex]!
