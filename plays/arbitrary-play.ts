@@ -10,17 +10,20 @@ const someOf = (names: readonly string[]) =>
 /** Half of the plays are about things of one kind. */
 function fewOf(isWanted: (name: string) => boolean = () => true) {
   const kinds = families.map(kind => Object.keys(kind).filter(isWanted))
-  const ofOneKind = kinds.filter(names => names.length > 0).map(someOf)
+  // Of more gestures, two seldom come together.
+  const ofOneKind = kinds.flatMap(names =>
+    names.length > 0 ? { weight: names.length, arbitrary: someOf(names) } : [],
+  )
   return fc.oneof(someOf(kinds.flat()), fc.oneof(...ofOneKind))
 }
 /** A third are of the draft, each as often as another. */
 const places = fc.nat(9 + ofDraft.length)
 const listOf = <Step>(step: fc.Arbitrary<Step>) =>
-  fc.noBias(fc.array(step, { minLength: 1, maxLength: 12, size: 'max' }))
+  fc.noBias(fc.array(step, { minLength: 1, maxLength: 16, size: 'max' }))
 
-/** Most faults are where somebody edits on after a submit: every third step is one. */
+/** Most faults are where somebody edits on after a submit: every fourth step is one. */
 const wordsOf = (few: readonly string[], index: number, place: number, number: number) =>
-  `${index % 3 === 2 ? 'submit' : (ofDraft[place - 10] ?? few[place % few.length])} ${number}`
+  `${index % 4 === 3 ? 'submit' : (ofDraft[place - 10] ?? few[place % few.length])} ${number}`
 
 export const playOfOne = fc
   .tuple(

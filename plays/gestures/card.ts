@@ -2,8 +2,8 @@
 import { backNineAddedField, newClubRowId } from '../../course/draft/changes/card-draft-keys'
 import type { CardField, CardValue } from '../../course/draft/changes/draft-change'
 import { addTee, discardTee } from '../../ui/studio/card/added-tees'
-import { backNineKeys, isFilled, isNineHoleCard } from '../../ui/studio/card/record-cells'
-import { isComboTee, shownYardage, storedTeePar, teeName } from '../../ui/studio/card/tee-list'
+import { backNineKeys, isNineHoleCard } from '../../ui/studio/card/record-cells'
+import { isComboTee, storedTeePar, teeName } from '../../ui/studio/card/tee-list'
 import type { Gesture, Outcome } from '../gesture'
 import { neighbour, playedCourse } from '../played-course'
 import type { Player } from '../player'
@@ -137,15 +137,17 @@ export const cardGestures: Record<string, Gesture> = {
     if (!one || !cell?.row) return
     const { hole, row } = cell
     const yards = pick([150, 320, 410, null])
-    const yardage = { table: 'hole_tees', rowId: row.id, field: 'yardage', value: yards }
-    // Such a par is stored only beside yards.
-    const canHavePar = isFilled(shownYardage(editedCells, row)) && pick([false, false, true])
+    const typed = { table: 'hole_tees', rowId: row.id } as const
     const { number } = hole
-    if (!canHavePar) return type(player, yardage, row.yardage, one.tee.id, `yards on ${number}`)
+    const yardage = { ...typed, field: 'yardage', value: yards }
+    const measured = type(player, yardage, row.yardage, one.tee.id, `yards on ${number}`)
+    // Such a par is stored only beside yards.
+    if (!yards || pick([false, true])) return measured
     // Without a par of its own, a tee plays the hole's.
     const [par, ofHole] = [pick([3, 4, 5]), storedTeePar(editedCells, cell)]
-    type(player, { ...yardage, field: 'par', value: par }, ofHole, one.tee.id)
-    return { key: one.tee.id, facts: { [`par on ${number}`]: par === ofHole ? anything : par } }
+    type(player, { ...typed, field: 'par', value: par }, ofHole, one.tee.id)
+    const facts = { [`par on ${number}`]: par === ofHole ? anything : par }
+    return [measured, { key: one.tee.id, facts }]
   },
   'rate a tee': (player, pick) => {
     const { tee, isCombo } = pick(teesOf(player).tees) ?? {}

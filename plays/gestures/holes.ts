@@ -27,7 +27,7 @@ function pickNear<Place>(
   const edits = studio.draft().slot('layout')
   const keys = new Set(edits.flatMap(edit => ('key' in edit ? edit.key : [])))
   const edited = all.filter(one => keysOf(one).some(key => keys.has(key)))
-  return pick(edited.length > 0 ? pick([edited, all]) : all)
+  return pick(edited.length > 0 ? pick([edited, edited, all]) : all)
 }
 
 const pickMarker = (player: Player, pick: PickOne, kind?: Marker['kind']) =>
