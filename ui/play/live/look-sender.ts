@@ -44,8 +44,8 @@ export function lookSender(
   return {
     /** After each change of the draft, and when the game has opened the course. */
     changed() {
-      const fields = latest()
-      if (!get().standing || !fields) return
+      const fields = get().standing && latest()
+      if (!fields) return
       const text = lookJson(fields)
       if (text === scheduled) return
       scheduled = text
@@ -53,8 +53,8 @@ export function lookSender(
       timer = setTimeout(() => write(text), quietMs)
     },
     preview(fields: LookFields | null) {
-      const shown = latest()
-      if (!get().standing || !shown) return
+      const shown = get().standing && latest()
+      if (!shown) return
       const text = lookJson({ ...shown, ...fields })
       if (previewTimer === undefined) writePreview(text)
       else waiting = text
