@@ -48,7 +48,7 @@ export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>, outcom
 }
 
 /** The map may have been lined up since the game has loaded it. */
-const reachM = 6
+const reachM = 8
 
 export const gameGestures: Record<string, Gesture> = {
   'plant in the game': (player, pick) => {
