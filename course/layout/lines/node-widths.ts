@@ -22,8 +22,11 @@ function valuesByPlace<Value>(
   oldValues: readonly (Value | null)[],
 ): (Value | null)[] {
   const placeOf = ([x, y]: Point) => `${x.toFixed(2)},${y.toFixed(2)}`
+  // A ring may end where it began, and the first of two nodes at one place has the value.
   const values = new Map(
-    oldPoints.map((point, index) => [placeOf(point), oldValues[index] ?? null]),
+    oldPoints
+      .map((point, index) => [placeOf(point), oldValues[index] ?? null] as const)
+      .toReversed(),
   )
   return newPoints.map(point => values.get(placeOf(point)) ?? null)
 }
