@@ -6,7 +6,8 @@ import { readJson } from '../../files/read-json'
 /** What a browser offers to the people who use it as one, and a launcher's window must not. */
 const unwanted = {
   credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
+  // The last one asks Google about the password of each sign-in.
+  profile: { password_manager_enabled: false, password_manager_leak_detection: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
 }
 
