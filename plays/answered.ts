@@ -7,10 +7,11 @@ import type { CourseDraft } from '../ui/draft/course-draft'
 import type { Views } from './joined'
 import { asKept, type Shown, type Thing } from './shown'
 
-/** With `now`, the course after the answer. */
+/** With `now`, the course after the answer. `draft` is what was left by it. */
 export function viewsOfAnswer(
   answer: 'mine' | 'theirs',
-  { conflicts, mapSources }: Pick<CourseDraft, 'conflicts' | 'mapSources'>,
+  conflicts: CourseDraft['conflicts'],
+  draft: Pick<CourseDraft, 'lines' | 'mapSources'>,
   [base, mine, theirs]: Views,
   now: Shown,
 ): [Views, Shown] {
@@ -25,9 +26,9 @@ export function viewsOfAnswer(
     }
     if (change.op === 'points') outlines.add(change.pointsId)
   }
-  /** What the other has made of a shape that both have split. */
-  const units = byId(mapSources?.units ?? [])
-  const replaced = conflicts.flatMap(({ line: { change } }) =>
+  /** What the draft still deletes of theirs: the parts of a shape that both have split, say. */
+  const units = byId(draft.mapSources?.units ?? [])
+  const replaced = draft.lines.flatMap(({ change }) =>
     change.op === 'remove' ? pointListRefsOf(units.get(change.unitId)?.value) : [],
   )
   // Once the page has read that, it shows an edit of the tree only after they were asked.
@@ -43,11 +44,11 @@ export function viewsOfAnswer(
     const own = outlines.has(thing.key) && mine.find(({ key }) => key === thing.key)
     return own ? { ...thing, points: own.points, bends: own.bends } : thing
   }
-  const others = known(theirs)
+  const others = known(theirs).filter(({ key }) => !replaced.includes(key))
   const views: Views = [
     known(base),
     known(mine),
-    answer === 'mine' ? others.filter(({ key }) => !replaced.includes(key)).map(underMine) : others,
+    answer === 'mine' ? others.map(underMine) : others,
   ]
   return [views, known(now)]
 }

@@ -253,8 +253,7 @@ export async function playerAt(
         await readAgain()
         // With what others have named, the draft may have to wait for a name.
         if (draft().blockers.length > 0) continue
-        const asking = draft()
-        const { conflicts, lines } = asking
+        const { conflicts, lines } = draft()
         // Who has put a value back to what it was has nothing that could be kept.
         const isPutBack = ({ line }: (typeof conflicts)[number]) => {
           const { value, from = null } = line.change as { value?: unknown; from?: unknown }
@@ -279,7 +278,7 @@ export async function playerAt(
           throw new Error('An answer has taken more out of the draft than was asked about')
         }
         const views = [base, wanted, before] as const
-        const answered = viewsOfAnswer(answer, asking, views, shownIn(studio))
+        const answered = viewsOfAnswer(answer, conflicts, draft(), views, shownIn(studio))
         const isPart = hasGone || (answer === 'mine' && settled.length > 0)
         expectAnswered(...answered, isPart ? 'some' : answer)
       }
