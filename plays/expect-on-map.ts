@@ -83,7 +83,9 @@ export function expectOnMap(
   }
   const expectAt = (outline: string | undefined, shape: LayoutFeature) => {
     const found = there.get(outline) ?? []
-    if (isCutAnew(shape)) return
+    // One that is brought to a bridge is cut there, too.
+    const isInPieces = found.some(({ id }) => after.sources.get(id)?.piece)
+    if (isCutAnew(shape) || isInPieces) return
     const same = found.find(one => isAlike(one, shape))
     const isTouched = touched.includes(shape)
     const what = isTouched ? 'What was edited' : 'What nobody touched'
