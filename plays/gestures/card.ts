@@ -4,7 +4,7 @@ import type { CardField, CardValue } from '../../course/draft/changes/draft-chan
 import { addTee, discardTee } from '../../ui/studio/card/added-tees'
 import { backNineKeys, isNineHoleCard } from '../../ui/studio/card/record-cells'
 import { isComboTee, storedTeePar, teeName } from '../../ui/studio/card/tee-list'
-import type { Gesture, Outcome } from '../gesture'
+import type { Gesture, Outcome, PickOne } from '../gesture'
 import { neighbour, playedCourse } from '../played-course'
 import type { Player } from '../player'
 import { anything } from '../shown'
@@ -23,6 +23,12 @@ function teesOf({ studio }: Player) {
   }))
   const free = teeNames.filter(name => named.every(tee => tee.name !== name))
   return { ...card, editedCells, tees: named, free }
+}
+
+/** Every other time one that the draft has added. */
+function pickTee<Tee extends { isAdded: boolean }>(pick: PickOne, tees: readonly Tee[]) {
+  const added = tees.filter(({ isAdded }) => isAdded)
+  return pick(added.length > 0 ? pick([added, tees]) : tees)
 }
 
 type Cell = Pick<CardField, 'table' | 'rowId' | 'field'> & { value: CardValue }
@@ -132,7 +138,8 @@ export const cardGestures: Record<string, Gesture> = {
   },
   'measure a tee': (player, pick) => {
     const { editedCells, tees } = teesOf(player)
-    const one = pick(tees.filter(({ isCombo }) => !isCombo))
+    const single = tees.filter(({ isCombo }) => !isCombo)
+    const one = pickTee(pick, single)
     const cell = pick(one?.cells.slice(0, 12) ?? [])
     if (!one || !cell?.row) return
     const { hole, row } = cell
@@ -150,7 +157,7 @@ export const cardGestures: Record<string, Gesture> = {
     return [measured, { key: one.tee.id, facts }]
   },
   'rate a tee': (player, pick) => {
-    const { tee, isCombo } = pick(teesOf(player).tees) ?? {}
+    const { tee, isCombo } = pickTee(pick, teesOf(player).tees) ?? {}
     if (!tee) return
     const field = pick(['colorHex', ...ratings])
     const value = field === 'colorHex' ? pick(['#112233', '#445566']) : pick([71.4, 72, 120, null])
