@@ -10,6 +10,8 @@ const known: readonly RegExp[] = [
   /bridge line: curves/,
   // To the stand-in, a bridge that was moved off its road is still a part of it, and goes with it.
   /bridge line: gone/,
+  // A bridge goes by its place, so it has another name once the map's alignment was put back.
+  /^read after it was put back, .*bridge line: elsewhere/,
   // Whether a boundary is played is only known once it is on the course.
   /out_of_bounds polygon: notPlayed/,
   // Where this player has set no width for a node, the stream keeps what others have set there.

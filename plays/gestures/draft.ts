@@ -16,11 +16,12 @@ export const draftGestures: Record<string, Gesture> = {
   },
   submit: ({ submit }, pick) => submit(pick([true, true, false]), pick(['mine', 'theirs'])),
   read: ({ readOn }) => readOn(),
-  'take out': ({ takeOut, listed }, pick) => {
+  'take out': ({ takeOut, listed, editor }, pick) => {
     const isAnyNew = listed().some(({ text }) => text === 'Added')
     // Edges that lie as close as those of a shape and its parts are fitted together.
     const canReturn = ({ text }: DraftItem) => text !== 'Deleted' || !isAnyNew
     takeOut(pick(listed().filter(isTakeable).filter(canReturn)))
+    editor.renew()
   },
   reload: ({ reload }) => reload(),
 }

@@ -79,7 +79,9 @@ function applyChange(course: Course, change: DraftChange, traced: TracedMap) {
   switch (change.op) {
     case 'field':
       if (isTeeName(change)) renameTee(course, change.rowId, String(change.value))
-      else course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
+      // A club is shared by its courses, and has its values itself.
+      else if (change.table !== 'clubs')
+        course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
       break
     case 'addTee':
       addTee(course, change)
