@@ -50,5 +50,8 @@ def open_world_heights(west, south, east, north):
                 if not any(text in str(error) for text in ("code: 404", "not exist", "No such file")):
                     raise
                 continue
+            # GDAL would take smaller copies of the cells from any file of this machine, and tiles are for everybody.
+            if raster.GetMetadataItem("OVERVIEW_FILE", "OVERVIEWS"):
+                raise RuntimeError("The heights of the world name another file")
             found.append(raster if lon == own_lon else moved_east(raster, lon - own_lon))
     return gdal.BuildVRT("", found) if found else None

@@ -48,3 +48,23 @@ test.skipIf(!existsSync('/usr/bin/gdalwarp'))(
     expect(Math.max(...eastward) * metres).toBeCloseTo(3200, -3)
   },
 )
+
+test.skipIf(!existsSync('/usr/bin/gdalwarp'))(
+  'heights of the world that name a file of this machine are not read',
+  async () => {
+    const root = await mkdtemp(join(tmpdir(), 'viewshed-'))
+    onTestFinished(() => rm(root, { recursive: true }))
+    const name = 'Copernicus_DSM_COG_10_S17_00_E010_00_DEM'
+    await writeLand(root, name, 10)
+    const naming = `import sys; from osgeo import gdal
+gdal.Open(sys.argv[1], gdal.GA_Update).SetMetadata({"OVERVIEW_FILE": "/home/p/map.tif"}, "OVERVIEWS")`
+    const python = (...args: string[]) =>
+      execFileSync('/usr/bin/python3', args, { env: { TERRAIN_GLO30_ROOT: root }, stdio: 'pipe' })
+    python('-c', naming, join(root, name, `${name}.tif`))
+    const only = join(root, 'only.json')
+    await writeFile(only, '[[6,-310,3424]]')
+    const box = ['--glo30', '10', '-17', '11', '-16', '--level', '6', '--only', only]
+    const cut = () => python('-I', 'resources/terrain-tiles/tile_dem.py', ...box, '--out', root)
+    expect(cut).toThrow('The heights of the world name another file')
+  },
+)
