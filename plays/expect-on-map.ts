@@ -32,13 +32,13 @@ const isAlike = (a: LayoutFeature, b: LayoutFeature) =>
 
 /**
  * The course finds by itself how wide a new path is, what grows in a desert, which boundary is played, and which house
- * is the clubhouse; modes and materials show.
+ * is the clubhouse, and what a new one is; modes and materials show.
  */
 const isFound = (fact: string, { houseType }: LayoutFeature) =>
   /^(strokeWidth|desertGround|(plant|rock)Cover|notPlayed|boundary.mode|paths.surface)$/.test(
     fact,
   ) ||
-  (fact === 'houseType' && houseType === 'clubhouse')
+  (fact === 'houseType' && [undefined, 'clubhouse'].includes(houseType))
 
 const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!
 
