@@ -9,7 +9,7 @@
 import { remembered } from '../../course/basics/remembered'
 import { rememberedOf } from '../../course/basics/remembered-of'
 import type { DraftedCard } from '../../course/draft/card/card-rows'
-import { draftsOnCard } from '../../course/draft/card/drafts-on-card'
+import { draftsOnCard, keepCellsOfGoneHoles } from '../../course/draft/card/drafts-on-card'
 import { isNewCourseId } from '../../course/draft/changes/card-draft-keys'
 import type { ConflictResolution, DraftLine } from '../../course/draft/changes/draft-change'
 import {
@@ -302,8 +302,10 @@ export function createDraftStore(
 
     setCard(card: DraftedCard) {
       if (card === state.card) return
-      const reword = (content: DraftContent) =>
-        draftsOnCard(followTeeRenamesByOthers(content, state.card, card), card)
+      const reword = (content: DraftContent) => {
+        const renamed = followTeeRenamesByOthers(content, state.card, card)
+        return draftsOnCard(keepCellsOfGoneHoles(renamed, state.card, card), card)
+      }
       const content = reword(state.content)
       const isMoved = content !== state.content
       const notes = isMoved ? notesReworded(state.notes, state.content, reword) : state.notes

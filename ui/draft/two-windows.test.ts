@@ -269,6 +269,30 @@ test('what was typed for new holes stays when somebody else adds those holes', a
   expect(store.state().content.editedCells.size).toBe(0)
 })
 
+test('what was typed for holes stays when somebody else takes them off the card', async () => {
+  const { setAddedRows, setDraft, store } = await twoWindows().open()
+  const holes = (ids: string) =>
+    Array.from({ length: 18 }, (_, index) => ({ id: `${ids}${index + 1}`, number: index + 1 }))
+  store.setCard(cardOf(holes('h')))
+  setAddedRows(['new:1'])
+  setDraft({ table: 'tees', rowId: 'new:1', field: 'name', value: 'Blue' })
+  for (const row of ['new:1', 'newyd:white']) {
+    setDraft({ table: 'hole_tees', rowId: `${row}/h9`, field: 'yardage', value: 410 })
+    setDraft({ table: 'hole_tees', rowId: `${row}/h18`, field: 'yardage', value: 520 })
+  }
+  const yardages = { 9: 410, 18: 520 }
+  const typed = [
+    { op: 'addTee', yardages },
+    { op: 'addYardages', yardages },
+  ]
+  expect(store.lists().flat()).toMatchObject(typed)
+  store.setCard(cardOf(holes('h').slice(0, 9)))
+  expect(store.lists().flat()).toMatchObject([{ op: 'addHoles' }, ...typed])
+  // Put back, they are new rows.
+  store.setCard(cardOf(holes('again')))
+  expect(store.lists().flat()).toMatchObject(typed)
+})
+
 test('a correction that comes after its new tee went in leaves what was filled in since', async () => {
   const { open, submitted } = twoWindows()
   const [home, laptop] = [await open(), await open()]

@@ -31,6 +31,21 @@ function withBackNine(editedCells: CardDrafts, holes: DraftedCard['holes']): Car
   })
 }
 
+/** What was typed for holes that somebody has taken off the card goes by their numbers, as for any that it lacks. */
+export function keepCellsOfGoneHoles<Cells extends CardCells>(
+  cells: Cells,
+  before: DraftedCard | null,
+  { holes }: DraftedCard,
+): Cells {
+  const gone = before?.holes.filter(({ id }) => holes.every(hole => hole.id !== id)) ?? []
+  if (gone.length === 0) return cells
+  const kept = [...cells.editedCells.values()].map(draft => {
+    const hole = gone.find(({ id }) => draft.rowId.endsWith(`/${id}`))
+    return hole ? { ...draft, rowId: draft.rowId.replace(hole.id, newHoleRef(hole.number)) } : draft
+  })
+  return { ...cells, editedCells: new Map(kept.map(draft => [cardDraftKey(draft), draft])) }
+}
+
 /**
  * By their rows, the tees that were corrected while nobody knew that they had gone in: the draft would replace them.
  * Others may have filled in more of them since.
