@@ -31,14 +31,15 @@ const isAlike = (a: LayoutFeature, b: LayoutFeature) =>
   (sameFeatureGeometry(a, b) || (isOn(pathOf(a), pathOf(b)) && isOn(pathOf(b), pathOf(a))))
 
 /**
- * The course finds by itself how wide a new path is, what grows in a desert, which boundary is played, and which house
- * is the clubhouse, and what a new one is; modes and materials show.
+ * The course finds by itself how wide a new path is, what grows in a desert, which boundary is played, which house is
+ * the clubhouse, and what a new house or fence is; modes and materials show.
  */
-const isFound = (fact: string, { houseType }: LayoutFeature) =>
+const isFound = (fact: string, { houseType, fenceType }: LayoutFeature) =>
   /^(strokeWidth|desertGround|(plant|rock)Cover|notPlayed|boundary.mode|paths.surface)$/.test(
     fact,
   ) ||
-  (fact === 'houseType' && [undefined, 'clubhouse'].includes(houseType))
+  (fact === 'houseType' && [undefined, 'clubhouse'].includes(houseType)) ||
+  (fact === 'fenceType' && !fenceType)
 
 const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!
 
