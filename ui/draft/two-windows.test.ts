@@ -271,26 +271,47 @@ test('what was typed for new holes stays when somebody else adds those holes', a
 
 test('what was typed for holes stays when somebody else takes them off the card', async () => {
   const { setAddedRows, setDraft, store } = await twoWindows().open()
-  const holes = (ids: string) =>
-    Array.from({ length: 18 }, (_, index) => ({ id: `${ids}${index + 1}`, number: index + 1 }))
-  store.setCard(cardOf(holes('h')))
+  const card = (ids: string, count: number) => {
+    const holes = Array.from({ length: count }, (_, index) => index + 1)
+    return cardOf(
+      holes.map(number => ({ id: `${ids}${number}`, number })),
+      // The tee has a row for the ninth hole and the last, and none for those between.
+      holes
+        .filter(number => number % 9 === 0)
+        .map(number => ({
+          id: rowOf(ids, number),
+          teeId: 'white',
+          holeId: `${ids}${number}`,
+          yardage: null,
+        })),
+    )
+  }
+  const rowOf = (ids: string, number: number) =>
+    `00000000-0000-4000-8000-${ids}${String(number).padStart(11, '0')}`
+  store.setCard(card('a', 18))
   setAddedRows(['new:1'])
   setDraft({ table: 'tees', rowId: 'new:1', field: 'name', value: 'Blue' })
-  for (const row of ['new:1', 'newyd:white']) {
-    setDraft({ table: 'hole_tees', rowId: `${row}/h9`, field: 'yardage', value: 410 })
-    setDraft({ table: 'hole_tees', rowId: `${row}/h18`, field: 'yardage', value: 520 })
-  }
-  const yardages = { 9: 410, 18: 520 }
-  const typed = [
-    { op: 'addTee', yardages },
-    { op: 'addYardages', yardages },
-  ]
-  expect(store.lists().flat()).toMatchObject(typed)
-  store.setCard(cardOf(holes('h').slice(0, 9)))
-  expect(store.lists().flat()).toMatchObject([{ op: 'addHoles' }, ...typed])
+  const type = (rowId: string, value: number) =>
+    setDraft({ table: 'hole_tees', rowId, field: 'yardage', value })
+  type('new:1/a9', 410)
+  type('new:1/a18', 520)
+  type('newyd:white/a17', 380)
+  type(rowOf('a', 18), 500)
+
+  store.setCard(card('a', 9))
+  const tee = { op: 'addTee', yardages: { 9: 410, 18: 520 } }
+  expect(store.lists().flat()).toMatchObject([
+    { op: 'addHoles' },
+    tee,
+    { op: 'addYardages', teeId: 'white', yardages: { 17: 380, 18: 500 } },
+  ])
   // Put back, they are new rows.
-  store.setCard(cardOf(holes('again')))
-  expect(store.lists().flat()).toMatchObject(typed)
+  store.setCard(card('b', 18))
+  expect(store.lists().flat()).toMatchObject([
+    tee,
+    { op: 'addYardages', teeId: 'white', yardages: { 17: 380 } },
+    { op: 'field', rowId: rowOf('b', 18), value: 500 },
+  ])
 })
 
 test('a correction that comes after its new tee went in leaves what was filled in since', async () => {

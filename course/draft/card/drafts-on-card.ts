@@ -39,9 +39,19 @@ export function keepCellsOfGoneHoles<Cells extends CardCells>(
 ): Cells {
   const gone = before?.holes.filter(({ id }) => holes.every(hole => hole.id !== id)) ?? []
   if (gone.length === 0) return cells
+  const refs = new Map(gone.map(({ id, number }) => [id, newHoleRef(number)]))
+  const isTyped = (rowId: string) =>
+    cells.editedCells.get(cardDraftKey({ table: 'hole_tees', rowId, field: 'yardage' }))?.value
+  const rows = new Map(
+    before!.yardages
+      .filter(({ id, holeId }) => refs.has(holeId) && isTyped(id))
+      .map(({ id, teeId, holeId }) => [id, newYardageRef(teeId, refs.get(holeId)!)]),
+  )
   const kept = [...cells.editedCells.values()].map(draft => {
-    const hole = gone.find(({ id }) => draft.rowId.endsWith(`/${id}`))
-    return hole ? { ...draft, rowId: draft.rowId.replace(hole.id, newHoleRef(hole.number)) } : draft
+    const [row, holeId = ''] = draft.rowId.split('/')
+    const ref = refs.get(holeId)
+    const rowId = ref ? `${row}/${ref}` : rows.get(draft.rowId)
+    return rowId ? { ...draft, rowId } : draft
   })
   return { ...cells, editedCells: new Map(kept.map(draft => [cardDraftKey(draft), draft])) }
 }
