@@ -44,6 +44,12 @@ async function courseMaker(server: StandIn, game: Record<string, string>, who: s
       await select(shape)
       await press('Delete')
     },
+    async giveStyle(bunker: string, style: string) {
+      await select(bunker)
+      await page.getByLabel("This bunker's style").focus()
+      await page.keyboard.press('ArrowDown')
+      await page.getByRole('option', { name: style }).click()
+    },
     /** Sends the draft, and waits for what the server says of it. */
     async submit(note = '') {
       if (!(await draft.isVisible())) await press(/^\d+ changes? · Submit$/)
@@ -88,26 +94,31 @@ test('two course makers meet on one course, and neither loses a change', async (
       await pia.move('Green 1', 'ArrowRight')
       await pia.move('Green 2', 'ArrowRight')
       await pia.remove('Bunker 2')
-      await pia.changes(3)
+      await pia.giveStyle('Bunker 1', 'Links pot')
+      await pia.changes(4)
     })(),
     (async () => {
       await sam.move('Green 1', 'ArrowDown')
       await sam.move('Green 2', 'ArrowDown')
       await sam.move('Bunker 2', 'ArrowDown')
       await sam.move('Green 3', 'ArrowDown')
-      await sam.changes(4)
+      await sam.giveStyle('Bunker 1', 'Flashed modern')
+      await sam.changes(5)
     })(),
   ])
   await pia.submit('Greens to the right')
   await pia.submitted(2)
 
   await sam.submit()
+  // What is gone keeps its name in the list.
+  await sam.draft.getByRole('region', { name: 'Changes' }).getByText('Bunker 2').waitFor()
   // Nothing can be sent of a shape that is gone, so that is asked first.
   await sam.settle('Bunker 2 · now deleted', 'Keep theirs')
   await sam.submit()
   await sam.draft.getByText('Green 1 · now reshaped').waitFor()
   await sam.settle('Green 1', 'Keep theirs')
   await sam.settle('Green 2', 'Use mine')
+  await sam.settle('Bunker 1 · now changed', 'Use mine')
   await sam.submit('Greens further down')
   await sam.submitted(3)
   await Promise.all([pia.close(), sam.close()])

@@ -149,7 +149,7 @@ export function mapOpSubjects(
     switch (edit.op) {
       case 'points': {
         const { pointsId } = edit
-        const owner = ownerOf.get(pointsId) ?? `points:${pointsId}`
+        const owner = ownerOf.get(pointsId) ?? pointsId
         entryOf(table.pointsOf, owner, () => new Map()).set(pointsId, edit)
         return owner
       }

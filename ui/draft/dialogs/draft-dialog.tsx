@@ -8,7 +8,11 @@ import {
   isTakeable,
   withoutItems,
 } from '../../../course/draft/list/draft-groups'
-import { isPlacedByNoun } from '../../../course/draft/list/shape-rows'
+import {
+  type ChangedShape,
+  isPlacedByNoun,
+  type RowPlace,
+} from '../../../course/draft/list/shape-rows'
 import { ownIdOf } from '../../../course/draft/shapes/map-edit-subjects'
 import { draftChangeWords } from '../../../course/draft/words/draft-change-words'
 import { failureText } from '../../frame/failure-text'
@@ -51,7 +55,8 @@ type Props = {
 }
 
 /** Everything that the player has changed and not submitted yet. */
-export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
+export function DraftDialog({ onClose, onMergedInto, ...props }: Props) {
+  const studio = useLastingNames(props.studio)
   const draft = useDraft(draft => ({
     courseId: draft.courseId,
     survivorId: draft.merge?.survivorId ?? draft.courseId,
@@ -198,35 +203,51 @@ function DiscardButton({ count, disabled, onDiscard }: DiscardProps) {
   )
 }
 
-/** A shape that somebody has deleted is still called what it was when that was found out. */
-const lastNames = new WeakMap<DraftLine, string>()
+/** By row, what somebody has deleted: it is still called what it was when that was found out. */
+const lastPlaces = new Map<string, RowPlace>()
+
+function useLastingNames(studio: StudioContext): StudioContext {
+  // Before it is known what clashes, the course is read again, and what somebody has deleted is gone from it.
+  const [before] = useState(studio.namer)
+  return useMemo(() => {
+    const { namer } = studio
+    const shape = (change: ChangedShape) => {
+      const place = namer.shape(change)
+      if (!isPlacedByNoun(place)) return place
+      const { id } = place.row
+      const { group, row } = before.shape(change)
+      if (row.id !== id) lastPlaces.set(id, { group, row: { id: `was:${id}`, title: row.title } })
+      return lastPlaces.get(id) ?? place
+    }
+    return { ...studio, namer: { ...namer, shape } }
+  }, [studio, before])
+}
 
 /** A shape on the map goes by its name where it has one. */
 function useLineNames({ namer }: StudioContext) {
-  const { rowLabels, editedCells } = useDraft(({ rowLabels, editedCells }) => ({
-    rowLabels,
-    editedCells,
+  const { rowLabels, editedCells, shapeChanges } = useDraft(draft => ({
+    rowLabels: draft.rowLabels,
+    editedCells: draft.editedCells,
+    shapeChanges: draft.shapeChanges,
   }))
-  // Before it is known what clashes, the course is read again, and what somebody has deleted is gone from it.
-  const [before] = useState({ namer, rowLabels })
+  const [before] = useState(rowLabels)
   const labels = useMemo(() => {
     const both = <Name,>(of: (labels: typeof rowLabels) => ReadonlyMap<string, Name>) =>
-      new Map([...of(before.rowLabels), ...of(rowLabels)])
+      new Map([...of(before), ...of(rowLabels)])
     const [teeNames, yardageRows] = [both(one => one.teeNames), both(one => one.yardageRows)]
     return { ...rowLabels, teeNames, yardageRows }
   }, [before, rowLabels])
   return useCallback(
-    (line: DraftLine): string => {
-      const { change } = line
+    ({ change }: DraftLine): string => {
       const what = capitalise(draftChangeWords(change, labels, editedCells).what)
       if (!isSourceEdit(change)) return what
-      const shape = { key: ownIdOf(change), kind: 'changed', noun: 'Shape' } as const
-      const places = [namer, before.namer].map(one => one.shape(shape))
-      const place = places.find(one => !isPlacedByNoun(one))
-      if (place) lastNames.set(line, `${what}: ${place.row.title}`)
-      return lastNames.get(line) ?? what
+      const key = ownIdOf(change)
+      // A setting is told with the shape that it is for.
+      const told = shapeChanges?.find(one => one.key === key)
+      const place = namer.shape(told ?? { key, kind: 'changed', noun: 'Shape' })
+      return isPlacedByNoun(place) ? what : `${what}: ${place.row.title}`
     },
-    [namer, before, labels, editedCells],
+    [namer, labels, editedCells, shapeChanges],
   )
 }
 
