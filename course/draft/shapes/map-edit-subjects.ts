@@ -8,6 +8,7 @@ import { rememberedOf } from '../../basics/remembered-of'
 import { isPlainObject } from '../../catalogs/json-value'
 import type { PreparedSources, SourceEdit } from '../../sources/document/document'
 import { pointListRefsOf } from '../../sources/document/source-refs'
+import { groundSettingUnits } from './ground-settings-of'
 import { hiddenOpenings } from './openings'
 import { slotLabels } from './shape-nouns'
 import { sameHoleButNumber } from './untold-edits'
@@ -97,6 +98,10 @@ export function mapOpSubjects(
     if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, unitId)
   }
   const tied = new Map([...stored.openings].map(([opening, { id }]) => [opening, id]))
+  for (const { id, value } of removed.size > 0 ? groundSettingUnits(sources.units) : []) {
+    const shape = removed.has(id) ? stored.ownerOf.get(value.shape ?? '') : undefined
+    if (shape !== undefined && removed.has(shape)) tied.set(id, shape)
+  }
 
   /** Units that share an outline under the same noun are told as one shape. */
   const canonicalUnit = (unitId: string) => {

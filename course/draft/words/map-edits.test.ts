@@ -25,6 +25,11 @@ const sources: PreparedSources = {
     { id: 'hole1', slot: 'osmGolf.holes', value: { number: 1, par: 4 } },
     { id: 'hole2', slot: 'osmGolf.holes', value: { number: 2, par: 3 } },
     { id: 'width', slot: 'groundSettings', value: { key: 'paths.widthM', value: 2 } },
+    {
+      id: 'lane',
+      slot: 'groundSettings',
+      value: { key: 'shape.name', value: 'Back Lane', shape: 'road-line' },
+    },
   ],
   pointLists: [
     { id: 'bunker-ring', points: ring(0) },
@@ -86,6 +91,7 @@ describe('one summary for each thing that changed', () => {
     ],
     ['dragged there and back', [points('bunker-ring', 1), points('bunker-ring', 0)], []],
     ['deleted', [points('bunker-ring', 1), remove('bunker')], ['Bunker: Deleted']],
+    ['deleted with what was set for it', [remove('lane'), remove('road')], ['Road: Deleted']],
     [
       'made another type and moved',
       [remove('bunker'), green, points('bunker-ring', 2)],

@@ -193,14 +193,18 @@ export function tellNewTypes(
   }
 }
 
-/** The player's list had one line for a tee that is two things on the map, and for the opening under it. */
+/**
+ * The player's list had one line for a tee that is two things on the map, for the opening under it, and for what was
+ * set for it.
+ */
 export function tellRemovalsTogether(
   records: Map<DraftChange, HistoryRecord[]>,
-  traced: TracedMap,
+  { course, traced }: Pick<Where, 'course' | 'traced'>,
 ) {
   if (!traced) return
   const edits = [...records.keys()].filter(isSourceEdit)
-  const { subjects } = mapOpSubjects(traced.sources, edits)
+  const units = [...traced.sources.units, ...course.units]
+  const { subjects } = mapOpSubjects({ ...traced.sources, units }, edits)
   const told = new Map<string, SourceEdit>()
   for (const [index, edit] of edits.entries()) {
     const [record] = records.get(edit)!

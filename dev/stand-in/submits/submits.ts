@@ -61,7 +61,7 @@ export const submitRoutes: RouteGroup = {
           throw new Refusal(422, message, 'changeset_refused', { refused })
         }
         tellNewTypes(recordsOf, newTypes)
-        tellRemovalsTogether(recordsOf, body.live)
+        tellRemovalsTogether(recordsOf, where)
         const along = teeBoxesGone(course, changes)
         const gone = along.flatMap(change => historyRecords(change, where))
         changePlants(course, changes)

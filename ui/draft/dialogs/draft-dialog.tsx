@@ -56,7 +56,7 @@ type Props = {
 
 /** Everything that the player has changed and not submitted yet. */
 export function DraftDialog({ onClose, onMergedInto, ...props }: Props) {
-  const studio = useLastingNames(props.studio)
+  const names = useLastingNames(props.studio)
   const draft = useDraft(draft => ({
     courseId: draft.courseId,
     survivorId: draft.merge?.survivorId ?? draft.courseId,
@@ -69,7 +69,7 @@ export function DraftDialog({ onClose, onMergedInto, ...props }: Props) {
     discard: draft.discard,
   }))
   const { count, blockers, courseId, survivorId } = draft
-  const whatOf = useLineNames(studio)
+  const whatOf = useLineNames(names)
   const submitKey = ['drafts', 'submit', courseId]
   const [note, setNote] = useState(useUnfinishedWrite<string>(submitKey)?.variables ?? '')
   const { mutate, reset, isPending, error, data } = useSingleMutation({
@@ -166,7 +166,7 @@ export function DraftDialog({ onClose, onMergedInto, ...props }: Props) {
           {data && !submitting && (
             <p role="status">{submittedText(data)} You have changed more since:</p>
           )}
-          <DraftChanges studio={studio} onTakeBack={reset} />
+          <DraftChanges names={names} onTakeBack={reset} />
         </>
       )}
       {count === 0 && reasons}
@@ -206,40 +206,42 @@ function DiscardButton({ count, disabled, onDiscard }: DiscardProps) {
 /** By row, what somebody has deleted: it is still called what it was when that was found out. */
 const lastPlaces = new Map<string, RowPlace>()
 
-function useLastingNames(studio: StudioContext): StudioContext {
-  // Before it is known what clashes, the course is read again, and what somebody has deleted is gone from it.
-  const [before] = useState(studio.namer)
-  return useMemo(() => {
+/** Before it is known what clashes, the course is read again, and what somebody has deleted is gone from it. */
+function useLastingNames(studio: StudioContext) {
+  const rowLabels = useDraft(draft => draft.rowLabels)
+  const [before] = useState({ namer: studio.namer, rowLabels })
+  const lasting = useMemo(() => {
     const { namer } = studio
     const shape = (change: ChangedShape) => {
       const place = namer.shape(change)
       if (!isPlacedByNoun(place)) return place
       const { id } = place.row
-      const { group, row } = before.shape(change)
+      const { group, row } = before.namer.shape(change)
       if (row.id !== id) lastPlaces.set(id, { group, row: { id: `was:${id}`, title: row.title } })
       return lastPlaces.get(id) ?? place
     }
     return { ...studio, namer: { ...namer, shape } }
   }, [studio, before])
-}
-
-/** A shape on the map goes by its name where it has one. */
-function useLineNames({ namer }: StudioContext) {
-  const { rowLabels, editedCells, shapeChanges } = useDraft(draft => ({
-    rowLabels: draft.rowLabels,
-    editedCells: draft.editedCells,
-    shapeChanges: draft.shapeChanges,
-  }))
-  const [before] = useState(rowLabels)
   const labels = useMemo(() => {
     const both = <Name,>(of: (labels: typeof rowLabels) => ReadonlyMap<string, Name>) =>
-      new Map([...of(before), ...of(rowLabels)])
+      new Map([...of(before.rowLabels), ...of(rowLabels)])
     const [teeNames, yardageRows] = [both(one => one.teeNames), both(one => one.yardageRows)]
     return { ...rowLabels, teeNames, yardageRows }
   }, [before, rowLabels])
+  return { studio: lasting, rowLabels: labels }
+}
+
+type Names = ReturnType<typeof useLastingNames>
+
+/** A shape on the map goes by its name where it has one. */
+function useLineNames({ studio: { namer }, rowLabels }: Names) {
+  const { editedCells, shapeChanges } = useDraft(({ editedCells, shapeChanges }) => ({
+    editedCells,
+    shapeChanges,
+  }))
   return useCallback(
     ({ change }: DraftLine): string => {
-      const what = capitalise(draftChangeWords(change, labels, editedCells).what)
+      const what = capitalise(draftChangeWords(change, rowLabels, editedCells).what)
       if (!isSourceEdit(change)) return what
       const key = ownIdOf(change)
       // A setting is told with the shape that it is for.
@@ -247,24 +249,23 @@ function useLineNames({ namer }: StudioContext) {
       const place = namer.shape(told ?? { key, kind: 'changed', noun: 'Shape' })
       return isPlacedByNoun(place) ? what : `${what}: ${place.row.title}`
     },
-    [namer, labels, editedCells, shapeChanges],
+    [namer, rowLabels, editedCells, shapeChanges],
   )
 }
 
-type ChangesProps = Pick<Props, 'studio'> & { onTakeBack(): void }
+type ChangesProps = { names: Names; onTakeBack(): void }
 
-function DraftChanges({ studio: { namer, onSelect }, onTakeBack }: ChangesProps) {
-  const { lines, rowLabels, editedCells, shapeChanges, mapSources, takeOut, submitting } = useDraft(
-    draft => ({
-      lines: draft.lines,
-      rowLabels: draft.rowLabels,
-      editedCells: draft.editedCells,
-      shapeChanges: draft.shapeChanges,
-      mapSources: draft.mapSources,
-      takeOut: draft.takeOut,
-      submitting: draft.submitting,
-    }),
-  )
+function DraftChanges({ names, onTakeBack }: ChangesProps) {
+  const { rowLabels } = names
+  const { namer, onSelect } = names.studio
+  const { lines, editedCells, shapeChanges, mapSources, takeOut, submitting } = useDraft(draft => ({
+    lines: draft.lines,
+    editedCells: draft.editedCells,
+    shapeChanges: draft.shapeChanges,
+    mapSources: draft.mapSources,
+    takeOut: draft.takeOut,
+    submitting: draft.submitting,
+  }))
   const groups = useMemo(
     () => draftGroups({ lines, rowLabels, editedCells, shapeChanges }, namer),
     [lines, rowLabels, editedCells, shapeChanges, namer],
