@@ -8,7 +8,7 @@ import { rememberedOf } from '../../basics/remembered-of'
 import { isPlainObject } from '../../catalogs/json-value'
 import type { PreparedSources, SourceEdit } from '../../sources/document/document'
 import { pointListRefsOf } from '../../sources/document/source-refs'
-import { groundSettingUnits } from './ground-settings-of'
+import { groundSettingKey, groundSettingUnits } from './ground-settings-of'
 import { hiddenOpenings } from './openings'
 import { slotLabels } from './shape-nouns'
 import { sameHoleButNumber } from './untold-edits'
@@ -98,9 +98,13 @@ export function mapOpSubjects(
     if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, unitId)
   }
   const tied = new Map([...stored.openings].map(([opening, { id }]) => [opening, id]))
-  for (const { id, value } of removed.size > 0 ? groundSettingUnits(sources.units) : []) {
-    const shape = removed.has(id) ? stored.ownerOf.get(value.shape ?? '') : undefined
-    if (shape !== undefined && removed.has(shape)) tied.set(id, shape)
+  const unset = groundSettingUnits(sources.units).filter(({ id }) => removed.has(id))
+  // A setting leaves with its shape. Two players may each have been the first to make it.
+  const lastOf = new Map(unset.map(({ id, value }) => [groundSettingKey(value), id]))
+  for (const { id, value } of unset) {
+    const shape = stored.ownerOf.get(value.shape ?? '') ?? ''
+    const told = removed.has(shape) ? shape : lastOf.get(groundSettingKey(value))!
+    if (told !== id) tied.set(id, told)
   }
 
   /** Units that share an outline under the same noun are told as one shape. */

@@ -25,11 +25,11 @@ const sources: PreparedSources = {
     { id: 'hole1', slot: 'osmGolf.holes', value: { number: 1, par: 4 } },
     { id: 'hole2', slot: 'osmGolf.holes', value: { number: 2, par: 3 } },
     { id: 'width', slot: 'groundSettings', value: { key: 'paths.widthM', value: 2 } },
-    {
-      id: 'lane',
-      slot: 'groundSettings',
-      value: { key: 'shape.name', value: 'Back Lane', shape: 'road-line' },
-    },
+    ...['Mill Lane', 'Back Lane'].map(value => ({
+      id: value,
+      slot: 'groundSettings' as const,
+      value: { key: 'shape.name', value, shape: 'road-line' },
+    })),
   ],
   pointLists: [
     { id: 'bunker-ring', points: ring(0) },
@@ -71,6 +71,7 @@ const sent = (...edits: SourceEdit[]) => dropUnchangedMapEdits(sources, edits)
 
 describe('one summary for each thing that changed', () => {
   const green = add('green', 'osmGolf.greens', pts('bunker-ring'))
+  const unnamed = [remove('Mill Lane'), remove('Back Lane')]
 
   test.each<[string, SourceEdit[], string[]]>([
     [
@@ -91,7 +92,12 @@ describe('one summary for each thing that changed', () => {
     ],
     ['dragged there and back', [points('bunker-ring', 1), points('bunker-ring', 0)], []],
     ['deleted', [points('bunker-ring', 1), remove('bunker')], ['Bunker: Deleted']],
-    ['deleted with what was set for it', [remove('lane'), remove('road')], ['Road: Deleted']],
+    ['deleted with what was set for it', [remove('road'), ...unnamed], ['Road: Deleted']],
+    [
+      'without the name that two players gave it',
+      unnamed,
+      ['Shape setting: Name: Back Lane → (none)'],
+    ],
     [
       'made another type and moved',
       [remove('bunker'), green, points('bunker-ring', 2)],
