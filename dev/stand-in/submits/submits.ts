@@ -63,15 +63,16 @@ export const submitRoutes: RouteGroup = {
         tellNewTypes(recordsOf, newTypes)
         tellRemovalsTogether(recordsOf, where)
         const along = teeBoxesGone(course, changes)
-        const gone = along.flatMap(change => historyRecords(change, where))
+        for (const change of along) recordsOf.set(change, historyRecords(change, where))
+        const all = [...changes, ...along]
         changePlants(course, changes)
-        applyChanges(course, [...changes, ...along], body.live)
+        applyChanges(course, all, body.live)
         for (const change of changes) changeDirectory(state, course, change)
         const merge = changes.find(change => change.op === 'mergeListings')
         // It may have merged this course into another, which then has its history.
         const merged = merge && mergeListings(state, merge)
-        const told = inTurn(changes, body.live).flatMap(change => recordsOf.get(change)!)
-        const made = [...gone, ...told, ...(merged?.changes ?? [])]
+        const told = inTurn(all, body.live).flatMap(change => recordsOf.get(change)!)
+        const made = [...told, ...(merged?.changes ?? [])]
         publishVersion(call, merged?.survivor ?? course, made, { comment: body.comment })
       })
     },
