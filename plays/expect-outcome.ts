@@ -26,7 +26,7 @@ const follows: Readonly<Record<string, string>> = {
 
   'set the ground': `${bunkers}|desert polygon: plantCover`,
   'set a bunker': bunkers,
-  'give bunkers a style': `the ground: |${bunkers}`,
+  'give bunkers a style': `the ground's |${bunkers}`,
   'set the bunkers in the game': bunkers,
   'bring ground forward': 'nothing',
   'widen a stream': 'river line: width|derived hazard',

@@ -32,9 +32,7 @@ export function ownThings(views: readonly Shown[]): readonly Shown[] {
       thing.kind === 'tree' ? !isAmongThem(thing) : !thing.kind.startsWith('derived'),
     ),
   )
-  const ofCourse = own.map(things =>
-    things.filter(({ kind }) => kind === 'the look' || kind === 'the ground'),
-  )
+  const ofCourse = own.map(things => things.filter(({ kind }) => /^the (look|ground's)/.test(kind)))
   if (ofCourse.every(one => differences(one, ofCourse[0]!).length === 0)) return own
   // Most trees are of the species that the course's look gives them, and most bunkers have its lips.
   const withoutLook = (thing: Thing): Thing => {
@@ -101,6 +99,9 @@ function allowed(
   found: Maybe,
 ): readonly Maybe[] {
   const both = mine && theirs && found && withFound(mine, theirs, found)
+  // Both may have set the same for the ground: when one takes theirs away, the other's stays.
+  const isTaken = was?.kind.startsWith("the ground's") && !(mine && theirs)
+  if (isTaken && !isSameThing(theirs, was)) return [mine ?? theirs, undefined]
   // Not every edit shows: a node may get another type, and the curve stays. And others may have done the same before.
   if (isSameThing(mine, was)) return keep === 'either' ? [theirs, mine, both] : [theirs]
   // An answer may be about what the page had read before.

@@ -158,8 +158,10 @@ export function shownShapes(
     if (surface !== 'houses' || renderType === 'point') return true
     return !lakes.some(lake => pointInRing(ringCentroid(points), lake.points))
   })
-  const settings = sources.units.flatMap(({ value }) =>
-    isGroundSetting(value) && !value.shape ? [[value.key, value.value]] : [],
+  const settings = new Map(
+    sources.units.flatMap(({ value }) =>
+      isGroundSetting(value) && !value.shape ? [[value.key, value.value] as const] : [],
+    ),
   )
   const things = shown.map(shape => {
     const source = layout.sources.get(shape.id)
@@ -169,5 +171,6 @@ export function shownShapes(
     const water = lists.get(source?.pointsId ?? '')?.water
     return thingOf(shape, place, key, outline, name, look, water && shoresOf(water, shape))
   })
-  return [placeless('the ground', Object.fromEntries(settings)), ...things]
+  const ground = Array.from(settings, ([key, value]) => placeless(`the ground's ${key}`, { value }))
+  return [...ground, ...things]
 }

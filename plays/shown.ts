@@ -41,7 +41,7 @@ export const placeless = (kind: string, facts: Thing['facts']): Thing => ({
 /** An empty row of the card says nothing. */
 export const saysSomething = ({ points, kind, facts }: Thing) =>
   points.length > 0 ||
-  /^the (look|ground)$/.test(kind) ||
+  kind === 'the look' ||
   Object.values(facts).some(value => (value ?? '') !== '')
 
 /** Of two pins for one day, say, the later one is kept. The page warns of that. */

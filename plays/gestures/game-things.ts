@@ -102,7 +102,7 @@ export const gameThingGestures: Record<string, Gesture> = {
       ['bunkers.lipCm', 12],
       ['bunkers.extraDepthM', 0.3],
     ])
-    const outcome = { key: 'the ground', facts: { [key]: value } }
+    const outcome = { key: `the ground's ${key}`, facts: { value } }
     return takeFromGame(studio, { kind: 'groundSetting', key, value }, outcome)
   },
 }

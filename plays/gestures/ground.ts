@@ -43,7 +43,7 @@ export const groundGestures: Record<string, Gesture> = {
       ? setGroundSetting(sources, key, value, newId)
       : clearForCourse(sources, key, [])
     studio.mapEdits().apply(edits)
-    return { key: 'the ground', facts: { [key]: isSet ? value : undefined } }
+    return { key: `the ground's ${key}`, facts: { value: isSet ? value : undefined } }
   },
   'set a bunker': (player, pick) => {
     const { shapes, sources } = player.editor.shapes()
