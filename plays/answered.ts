@@ -26,10 +26,13 @@ export function viewsOfAnswer(
     }
     if (change.op === 'points') outlines.add(change.pointsId)
   }
-  /** What the draft still deletes of theirs: the parts of a shape that both have split, say. */
+  /** What the draft still deletes of theirs: the parts of a shape that both have split, say. A retyped one stays. */
   const units = byId(draft.mapSources?.units ?? [])
   const replaced = draft.lines.flatMap(({ change }) =>
     change.op === 'remove' ? pointListRefsOf(units.get(change.unitId)?.value) : [],
+  )
+  const retyped = draft.lines.flatMap(({ change }) =>
+    change.op === 'add' ? pointListRefsOf(change.value) : [],
   )
   // Once the page has read that, it shows an edit of the tree only after they were asked.
   const isRead = new Set(base.map(({ key }) => key))
@@ -44,7 +47,7 @@ export function viewsOfAnswer(
     const own = outlines.has(thing.key) && mine.find(({ key }) => key === thing.key)
     return own ? { ...thing, points: own.points, bends: own.bends } : thing
   }
-  const others = known(theirs).filter(({ key }) => !replaced.includes(key))
+  const others = known(theirs).filter(({ key }) => !replaced.includes(key) || retyped.includes(key))
   const views: Views = [
     known(base),
     known(mine),

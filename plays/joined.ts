@@ -7,7 +7,7 @@ import { joinValues } from '../course/draft/merge/joined-change'
 import { pointInRing } from '../course/geometry/point-in-ring'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
 import { pointDistance } from '../ui/editor/canvas/hit-tests'
-import { differences, isSameThing, type Shown, type Thing } from './shown'
+import { anything, differences, isSameThing, type Shown, type Thing } from './shown'
 
 /**
  * What is kept where both have changed a thing: the later one's change, the other's, or either. `some` is the later
@@ -63,10 +63,14 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
   const facts = joinValues(mine.facts, theirs.facts, [base?.facts]) as Thing['facts']
   // A curve can be bent without moving a node.
   const outlineOf = (thing: Thing) => ({ ...thing, kind: '', facts: {} })
-  const isAsItWas = base && isSameThing(outlineOf(base), outlineOf(mine))
-  const { points, bends } = isAsItWas ? theirs : mine
+  const isAsItWas = (one: Thing) => base && isSameThing(outlineOf(base), outlineOf(one))
+  const { points, bends } = isAsItWas(mine) ? theirs : mine
   const { kind } = mine.kind === base?.kind ? theirs : mine
-  return { ...mine, kind, points, bends, facts }
+  // A shore is set at a place, which is at another node once the outline was reshaped.
+  const isReshaped = !isAsItWas(mine) || !isAsItWas(theirs)
+  const atNodes = Object.keys(facts).filter(name => isReshaped && /^shore \d/.test(name))
+  const known = { ...facts, ...Object.fromEntries(atNodes.map(name => [name, anything])) }
+  return { ...mine, kind, points, bends, facts: known }
 }
 
 /** With those of their facts that are found: an answer may be about some of a thing's facts alone. */

@@ -201,7 +201,8 @@ export const shapeGestures: Record<string, Gesture> = {
   'add a node': ofShape(hasNodes, ({ id, points }, pick) => {
     const at = pick([...points.keys()].slice(1))!
     const [[ax, ay], [bx, by]] = [points[at - 1]!, points[at]!]
-    const point: Point = [(ax + bx) / 2, (ay + by) / 2]
+    // Its shore is that of the nearer one.
+    const point: Point = [ax * 0.6 + bx * 0.4, ay * 0.6 + by * 0.4]
     return { type: 'INSERT_POINT', featureId: id, pointIndex: at, point }
   }),
   'delete a node': ofShape(

@@ -1,6 +1,7 @@
 /** Lays a draft's changes of water bodies onto the course's sources. */
 import type { Point } from '../../geometry/point'
 import type { PointList, PreparedSources, WaterRecord } from '../../sources/document/document'
+import { nearestPlace } from '../../sources/map/water-edges'
 import { isWaterEdgeType } from '../../sources/map/water-tags'
 import type { DraftChange, WaterField, WaterStretchChange } from '../changes/draft-change'
 
@@ -49,7 +50,7 @@ export function applyWaterStretchEdits(
     )
     for (const change of nodes.values()) {
       const places = lists.flatMap(list => list.points.map(at => ({ list, at })))
-      const place = nearest(places, change.at)
+      const place = nearestPlace(places, change.at)
       if (!place) continue
       const list = changed.get(place.list.id) ?? place.list
       changed.set(list.id, { ...list, water: withEdge(list, place.at, change) })
@@ -72,7 +73,7 @@ function withEdge(
           at,
           banks: isTwoSided ? [null, null] : [null],
         }))
-  const index = stretches.indexOf(nearest(stretches, node)!)
+  const index = stretches.indexOf(nearestPlace(stretches, node)!)
   const banks = [...stretches[index]!.banks]
   const bank = side ?? 0
   while (banks.length < bank) banks.push(null)
@@ -80,23 +81,6 @@ function withEdge(
   banks[bank] = isWaterEdgeType(edge) ? { edge, ...(type && { bank: type }) } : null
   stretches[index] = { ...stretches[index]!, banks }
   return { ...water, stretches }
-}
-
-/** The first of those that lie equally near. */
-function nearest<Place extends { at: Point }>(
-  places: readonly Place[],
-  [x, y]: Point,
-): Place | undefined {
-  let found: Place | undefined
-  let least = Infinity
-  for (const place of places) {
-    const distance = (place.at[0] - x) ** 2 + (place.at[1] - y) ** 2
-    if (distance < least) {
-      found = place
-      least = distance
-    }
-  }
-  return found
 }
 
 /** The same sources when nothing changes. */

@@ -3,6 +3,7 @@
 import { slotIndexOf } from '../../catalogs/surfaces/source-slots'
 import { ringBounds } from '../../geometry/canvas-geometry'
 import type { Point, Ring } from '../../geometry/point'
+import { nearestPlace } from '../map/water-edges'
 import type {
   NewPointList,
   PointList,
@@ -10,6 +11,7 @@ import type {
   SourceEdit,
   SourceUnit,
   WaterRecord,
+  WaterStretch,
 } from './document'
 import { collectPointListRefs, pointListUsers, unitAliasOf } from './source-refs'
 
@@ -151,21 +153,21 @@ export function applySourceEdits(
 const sameSizeM = 1.5
 
 /**
- * A shore finds its stretches by their places, so they go along when the water is moved whole. The
- * first edit may leave out needless nodes, so that only the outline's size tells.
+ * Each node of a shore keeps what meets the water there, and a new one has it from the node nearest to it. All of it
+ * goes along when the water is moved whole. The first edit may leave out needless nodes, so that only the outline's
+ * size tells.
  */
 function withShoreMoved(water: WaterRecord, before: Ring, after: Ring): WaterRecord {
-  if (!water.stretches) return water
+  const known = water.stretches
+  if (!known) return water
   const [from, to] = [ringBounds(before), ringBounds(after)]
   const [west, north] = [to.minX - from.minX, to.minY - from.minY]
   const [east, south] = [to.maxX - from.maxX, to.maxY - from.maxY]
   const isMovedWhole = Math.abs(east - west) < sameSizeM && Math.abs(south - north) < sameSizeM
-  if (!isMovedWhole) return water
-  const [dx, dy] = [(west + east) / 2, (north + south) / 2]
-  const stretches = water.stretches.map(({ at: [x, y], banks }) => ({
-    at: [x + dx, y + dy] as Point,
-    banks,
-  }))
+  const [dx, dy] = isMovedWhole ? [(west + east) / 2, (north + south) / 2] : [0, 0]
+  const stretches = after.map(([x, y]): WaterStretch => {
+    return { at: [x, y], banks: nearestPlace(known, [x - dx, y - dy])?.banks ?? [] }
+  })
   return { ...water, stretches }
 }
 

@@ -229,7 +229,7 @@ describe('compacting', () => {
   })
 })
 
-test("a shore's stretches go along with a water that is moved whole", () => {
+test('what meets a water at a node stays there when its outline is moved or reshaped', () => {
   const lake: Ring = [
     [0, 0],
     [50, 0.2],
@@ -247,13 +247,21 @@ test("a shore's stretches go along with a water that is moved whole", () => {
     units: [{ id: 'lake', slot: 'osmCtx.waterRings', value: pts('shore') }],
     pointLists: [{ id: 'shore', points: lake, water: { stretches } }],
   }
-  const placesAfter = (outline: Ring) =>
+  const reedsAfter = (outline: Ring) =>
     applySourceEdits(document, [
       { op: 'points', pointsId: 'shore', points: outline },
-    ]).pointLists[0]!.water!.stretches!.map(({ at }) => at)
+    ]).pointLists[0]!.water!.stretches!.flatMap(({ at, banks }) => (banks[0] ? [at] : []))
   const moved = lake.map(([x, y]): Point => [x + 300, y - 40])
-  expect(placesAfter(moved)).toEqual(moved)
+  expect(reedsAfter(moved)).toEqual(moved.slice(0, 2))
   // Drawn with fewer nodes than it was mapped with.
-  expect(placesAfter(moved.toSpliced(1, 1))).toEqual(moved)
-  expect(placesAfter(lake.with(3, [140, 90]))).toEqual(lake)
+  expect(reedsAfter(moved.toSpliced(1, 1))).toEqual(moved.slice(0, 1))
+  expect(reedsAfter(lake.with(1, [55, -20]))).toEqual([
+    [0, 0],
+    [55, -20],
+  ])
+  const [beside, far]: Ring = [
+    [70, 0],
+    [80, 0],
+  ]
+  expect(reedsAfter(lake.toSpliced(2, 0, beside!, far!))).toEqual([...lake.slice(0, 2), beside])
 })

@@ -64,8 +64,7 @@ export function nearestBankOf(
 ): WaterBank | null {
   const [x, y] = point
   if (stretches.length < 2 || stretches.every(({ banks }) => banks.length < 2)) {
-    const nearest = nearestOf(stretches, ({ at }) => (at[0] - x) ** 2 + (at[1] - y) ** 2)
-    return nearest?.banks[0] ?? null
+    return nearestPlace(stretches, point)?.banks[0] ?? null
   }
   // Plain loop and numbers: every node of a shore is held against every one of its stretches.
   let nearest = 1
@@ -92,13 +91,17 @@ export function nearestBankOf(
   return near.banks[side] ?? far.banks[side] ?? null
 }
 
-function nearestOf<T>(items: readonly T[], distanceOf: (item: T) => number): T | undefined {
-  let nearest: T | undefined
+/** The first of those that lie equally near. */
+export function nearestPlace<Place extends { at: Point }>(
+  places: readonly Place[],
+  [x, y]: Readonly<Point>,
+): Place | undefined {
+  let nearest: Place | undefined
   let least = Number.POSITIVE_INFINITY
-  for (const item of items) {
-    const distance = distanceOf(item)
+  for (const place of places) {
+    const distance = (place.at[0] - x) ** 2 + (place.at[1] - y) ** 2
     if (distance < least || nearest === undefined) {
-      nearest = item
+      nearest = place
       least = distance
     }
   }

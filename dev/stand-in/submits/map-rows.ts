@@ -36,6 +36,7 @@ import { landcoverOf } from '../../../course/sources/map/landcover-class'
 import { elementOsmRef } from '../../../course/sources/map/osm-ref'
 import { roadSurfaceOf } from '../../../course/sources/map/roads-stage'
 import { readRoofFaces } from '../../../course/sources/map/roof-faces'
+import { nearestPlace } from '../../../course/sources/map/water-edges'
 import { waterTagKeys } from '../../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../../course/sources/trace/canvas-datum'
 import { projectCurve, rowTables, slotPointOf } from '../../../course/sources/trace/slot-datum'
@@ -433,12 +434,17 @@ export function closedLike(before: Ring, points: Ring): Ring {
 
 const widthsKey = 'teskgolf:widths'
 
-/** What a tag says node by node stays with the nodes. */
+/** What a tag says node by node stays with the nodes. A new one has the shore of the node nearest to it. */
 function withNodeTags(tags: OsmTags, before: Ring, after: Ring): OsmTags {
+  const isMovedWhole = !after.some(at => before.includes(at))
   const kept = [waterTagKeys.stretches, widthsKey].flatMap(key => {
     const fields = tags[key]?.split(';')
     if (fields?.length !== before.length) return []
-    const carried = carryNodeValues(scaled(before), scaled(after), fields) ?? []
+    const places = before.map((at, node) => ({ at, field: fields[node]! }))
+    const carried =
+      key === widthsKey || isMovedWhole
+        ? (carryNodeValues(scaled(before), scaled(after), fields) ?? [])
+        : after.map(at => nearestPlace(places, at)!.field)
     return [[key, carried.map(field => field ?? '').join(';')]]
   })
   return { ...tags, ...Object.fromEntries(kept) }

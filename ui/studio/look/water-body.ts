@@ -14,6 +14,7 @@ import type {
   WaterEdgeType,
   WaterRecord,
 } from '../../../course/sources/document/document'
+import { nearestPlace } from '../../../course/sources/map/water-edges'
 import type { WaterGeometry } from '../../../course/sources/map/water-tags'
 
 export type WaterLine = {
@@ -71,15 +72,7 @@ export function edgeAtNode(
   node: Point,
   side: 0 | 1,
 ): WaterEdgeType | undefined {
-  const stretches = water.stretches ?? []
-  const nearest =
-    stretches[
-      nearestIndex(
-        stretches.map(({ at }) => at),
-        node,
-      )
-    ]
-  return nearest?.banks[side]?.edge ?? water.edgeType
+  return nearestPlace(water.stretches ?? [], node)?.banks[side]?.edge ?? water.edgeType
 }
 
 /** One for each node; null where the line's mapped or measured width holds. */
