@@ -8,11 +8,7 @@ import {
   isTakeable,
   withoutItems,
 } from '../../../course/draft/list/draft-groups'
-import {
-  type ChangedShape,
-  isPlacedByNoun,
-  type RowPlace,
-} from '../../../course/draft/list/shape-rows'
+import { isPlacedByNoun } from '../../../course/draft/list/shape-rows'
 import { ownIdOf } from '../../../course/draft/shapes/map-edit-subjects'
 import { draftChangeWords } from '../../../course/draft/words/draft-change-words'
 import { failureText } from '../../frame/failure-text'
@@ -55,8 +51,8 @@ type Props = {
 }
 
 /** Everything that the player has changed and not submitted yet. */
-export function DraftDialog({ onClose, onMergedInto, ...props }: Props) {
-  const names = useLastingNames(props.studio)
+export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
+  const names = { studio, rowLabels: useLastingLabels() }
   const draft = useDraft(draft => ({
     courseId: draft.courseId,
     survivorId: draft.merge?.survivorId ?? draft.courseId,
@@ -203,35 +199,19 @@ function DiscardButton({ count, disabled, onDiscard }: DiscardProps) {
   )
 }
 
-/** By row, what somebody has deleted: it is still called what it was when that was found out. */
-const lastPlaces = new Map<string, RowPlace>()
-
 /** Before it is known what clashes, the course is read again, and what somebody has deleted is gone from it. */
-function useLastingNames(studio: StudioContext) {
+function useLastingLabels() {
   const rowLabels = useDraft(draft => draft.rowLabels)
-  const [before] = useState({ namer: studio.namer, rowLabels })
-  const lasting = useMemo(() => {
-    const { namer } = studio
-    const shape = (change: ChangedShape) => {
-      const place = namer.shape(change)
-      if (!isPlacedByNoun(place)) return place
-      const { id } = place.row
-      const { group, row } = before.namer.shape(change)
-      if (row.id !== id) lastPlaces.set(id, { group, row: { id: `was:${id}`, title: row.title } })
-      return lastPlaces.get(id) ?? place
-    }
-    return { ...studio, namer: { ...namer, shape } }
-  }, [studio, before])
-  const labels = useMemo(() => {
+  const [before] = useState(rowLabels)
+  return useMemo(() => {
     const both = <Name,>(of: (labels: typeof rowLabels) => ReadonlyMap<string, Name>) =>
-      new Map([...of(before.rowLabels), ...of(rowLabels)])
+      new Map([...of(before), ...of(rowLabels)])
     const [teeNames, yardageRows] = [both(one => one.teeNames), both(one => one.yardageRows)]
     return { ...rowLabels, teeNames, yardageRows }
   }, [before, rowLabels])
-  return { studio: lasting, rowLabels: labels }
 }
 
-type Names = ReturnType<typeof useLastingNames>
+type Names = { studio: StudioContext; rowLabels: ReturnType<typeof useLastingLabels> }
 
 /** A shape on the map goes by its name where it has one. */
 function useLineNames({ studio: { namer }, rowLabels }: Names) {

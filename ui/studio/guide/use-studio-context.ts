@@ -1,6 +1,11 @@
-import { useMemo } from 'react'
+import { useMemo, useRef } from 'react'
 import { useNavigate } from 'react-router'
-import { shapeRowNamer } from '../../../course/draft/list/shape-rows'
+import {
+  isPlacedByNoun,
+  type RowPlace,
+  type ShapeRowNamer,
+  shapeRowNamer,
+} from '../../../course/draft/list/shape-rows'
 import type { GuideStep } from '../../../course/draft/steps/studio-steps'
 import type { StudioContext } from '../../draft/dialogs/studio-context'
 import { requestShapeSelect } from '../../draft/shape-select-request'
@@ -26,10 +31,11 @@ export function useStudioContext(
     [stored, drafted],
   )
   const modelNames = usePlacedModelNames({ features })
-  const namer = useMemo(
+  const namerNow = useMemo(
     () => shapeRowNamer({ drafted, stored, sources, storedSources, steps, modelNames }),
     [drafted, stored, sources, storedSources, steps, modelNames],
   )
+  const namer = useLastingNames(namerNow, storedSources)
   return useMemo(
     () => ({
       namer,
@@ -43,4 +49,29 @@ export function useStudioContext(
     }),
     [namer, storedSources, hasMap, stepId, confirmLeave, navigate, directoryId],
   )
+}
+
+/** By row, what somebody has deleted: it is still called what it was when that was found out. */
+const lastPlaces = new Map<string, RowPlace>()
+
+/** What others have deleted is only known to the `version` before. */
+function useLastingNames(namer: ShapeRowNamer, version: unknown): ShapeRowNamer {
+  const last = useRef({ namer, version })
+  const before = useRef(namer)
+  if (last.current.version !== version) before.current = last.current.namer
+  last.current = { namer, version }
+  return useMemo(() => {
+    const old = before.current
+    return {
+      ...namer,
+      shape(change) {
+        const place = namer.shape(change)
+        if (!isPlacedByNoun(place)) return place
+        const { id } = place.row
+        const { group, row } = old.shape(change)
+        if (row.id !== id) lastPlaces.set(id, { group, row: { id: `was:${id}`, title: row.title } })
+        return lastPlaces.get(id) ?? place
+      },
+    }
+  }, [namer])
 }
