@@ -52,7 +52,7 @@ type Props = {
 
 /** Everything that the player has changed and not submitted yet. */
 export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
-  const names = { studio, rowLabels: useLastingLabels() }
+  const rowLabels = useLastingLabels()
   const draft = useDraft(draft => ({
     courseId: draft.courseId,
     survivorId: draft.merge?.survivorId ?? draft.courseId,
@@ -65,7 +65,7 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
     discard: draft.discard,
   }))
   const { count, blockers, courseId, survivorId } = draft
-  const whatOf = useLineNames(names)
+  const whatOf = useLineNames(studio, rowLabels)
   const submitKey = ['drafts', 'submit', courseId]
   const [note, setNote] = useState(useUnfinishedWrite<string>(submitKey)?.variables ?? '')
   const { mutate, reset, isPending, error, data } = useSingleMutation({
@@ -162,7 +162,7 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
           {data && !submitting && (
             <p role="status">{submittedText(data)} You have changed more since:</p>
           )}
-          <DraftChanges names={names} onTakeBack={reset} />
+          <DraftChanges studio={studio} rowLabels={rowLabels} onTakeBack={reset} />
         </>
       )}
       {count === 0 && reasons}
@@ -211,10 +211,10 @@ function useLastingLabels() {
   }, [before, rowLabels])
 }
 
-type Names = { studio: StudioContext; rowLabels: ReturnType<typeof useLastingLabels> }
+type Labels = ReturnType<typeof useLastingLabels>
 
 /** A shape on the map goes by its name where it has one. */
-function useLineNames({ studio: { namer }, rowLabels }: Names) {
+function useLineNames({ namer }: StudioContext, rowLabels: Labels) {
   const { editedCells, shapeChanges } = useDraft(({ editedCells, shapeChanges }) => ({
     editedCells,
     shapeChanges,
@@ -233,11 +233,9 @@ function useLineNames({ studio: { namer }, rowLabels }: Names) {
   )
 }
 
-type ChangesProps = { names: Names; onTakeBack(): void }
+type ChangesProps = Pick<Props, 'studio'> & { rowLabels: Labels; onTakeBack(): void }
 
-function DraftChanges({ names, onTakeBack }: ChangesProps) {
-  const { rowLabels } = names
-  const { namer, onSelect } = names.studio
+function DraftChanges({ studio: { namer, onSelect }, rowLabels, onTakeBack }: ChangesProps) {
   const { lines, editedCells, shapeChanges, mapSources, takeOut, submitting } = useDraft(draft => ({
     lines: draft.lines,
     editedCells: draft.editedCells,
