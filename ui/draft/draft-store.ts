@@ -158,7 +158,8 @@ export function createDraftStore(
   })
 
   /** Undone edits count too, as they can be redone. */
-  const hasEdits = () => state.content.map.batches.length > 0 || lists().length > 0
+  const hasEdits = () =>
+    state.notes.undone.length > 0 || state.content.map.batches.length > 0 || lists().length > 0
 
   // Edits
 
