@@ -38,7 +38,7 @@ const follows: Readonly<Record<string, string>> = {
   'reshape the ground in the game': 'the reshaped ground: ',
 
   'choose the club': 'the club: address',
-  'make it eighteen holes': 'hole 1[0-8]: (new|gone)',
+  'make it eighteen holes': 'hole 1[0-8]: (new|gone)|tee: (yards|par) on 1[0-8] .* is null',
   'add a tee': `${marker}: new|${lengths}`,
   'rename a tee': `tee: (colour|from)|${marker}: (name|new|gone)|${lengths}`,
   'remove a tee': `tee: from|${marker}: gone|${lengths}`,

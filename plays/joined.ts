@@ -68,8 +68,10 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
   const { kind } = mine.kind === base?.kind ? theirs : mine
   // A shore is set at a place, which is at another node once the outline was reshaped.
   const isReshaped = !isAsItWas(mine) || !isAsItWas(theirs)
-  const atNodes = Object.keys(facts).filter(name => isReshaped && /^shore \d/.test(name))
-  const known = { ...facts, ...Object.fromEntries(atNodes.map(name => [name, anything])) }
+  // A combination keeps what was typed for the tee, and doesn't show it.
+  const unsure = facts.isCombo ? /^(colour|yards|par)/ : isReshaped ? /^shore \d/ : /^$/
+  const names = Object.keys(facts).filter(name => unsure.test(name))
+  const known = { ...facts, ...Object.fromEntries(names.map(name => [name, anything])) }
   return { ...mine, kind, points, bends, facts: known }
 }
 
