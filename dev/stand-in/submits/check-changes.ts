@@ -47,6 +47,11 @@ function rowsOf({ holes, tees, formerTees }: Course, record: HistoryRecord): rea
   return tee ? [tee.id, ...holes.map(hole => yardageRowId(hole.id, tee))] : []
 }
 
+/** Two tees can't be called alike: nobody could tell whose the boxes on the holes are. */
+const givesSameName = (a: HistoryRecord, b: HistoryRecord) =>
+  [a, b].every(({ table, field, after }) => table === 'tees' && field === 'name' && after) &&
+  a.after === b.after
+
 /** Two players may each have been the first to set one thing. */
 const settingOf = (value: unknown) =>
   isGroundSetting(value) ? `${value.key} ${value.shape ?? ''}` : undefined
@@ -79,6 +84,7 @@ export function findConflicts(
     const ofThing = latestFirst.filter(
       published =>
         isSameThing(published, record) ||
+        givesSameName(published, record) ||
         hasCell(published, record) ||
         hasCell(record, published) ||
         (setting && settings.get(published.targetId ?? '') === setting),
