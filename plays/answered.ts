@@ -53,5 +53,8 @@ export function viewsOfAnswer(
     known(mine),
     answer === 'mine' ? others.map(underMine) : others,
   ]
-  return [views, known(now)]
+  // What was planted in an area, and went with it, stands again where others had the area lie elsewhere, or removed it.
+  const isThereAgain = ({ key }: Thing) =>
+    key.startsWith('new:tree:') && !mine.some(one => one.key === key)
+  return [views, known(now).filter(thing => !isThereAgain(thing))]
 }

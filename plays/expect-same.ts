@@ -26,8 +26,6 @@ const known: readonly RegExp[] = [
   /^undone at once, the reshaped ground/,
   // An edge that both have drawn has one curve.
   /^(read|submitted), with what others did, \w+ polygon: curves/,
-  // What was planted in an area, and went with it, stands again where others had removed the area before.
-  /^answered "some", tree: new/,
   // One's house or stream may lie where another draws a lake.
   /others did, (houses|river) \w+: (gone|elsewhere|new)/,
   // Where both were the first to give all bunkers a style, the later one's holds until somebody sets another.

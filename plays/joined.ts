@@ -91,9 +91,11 @@ export type Views = readonly [base: Shown, mine: Shown, theirs: Shown]
 
 type Maybe = Thing | undefined
 
-const withoutName = (thing: Thing): Thing => {
-  const { name, look, ...facts } = thing.facts
-  return { ...thing, facts }
+const withoutSettings = ({ facts, ...thing }: Thing): Thing => {
+  const others = Object.entries(facts).filter(
+    ([name]) => !/^(name|look|hazardType|shore)\b/.test(name),
+  )
+  return { ...thing, facts: Object.fromEntries(others) }
 }
 
 /** What may be there, and first what is to be. */
@@ -115,8 +117,8 @@ function allowed(
     if (keep === 'theirs' || keep === 'some') return [mine, theirs, both]
     return keep === 'mine' && !isSameThing(both, theirs) ? [mine, both] : [mine]
   }
-  // A name or a style goes with its shape, and a tee box has the name of its tee.
-  const [left, before] = [mine ?? theirs, was].map(thing => thing && withoutName(thing))
+  // A name, a style or a shore goes with its shape, and a tee box has the name of its tee.
+  const [left, before] = [mine ?? theirs, was].map(thing => thing && withoutSettings(thing))
   if ((!mine || !theirs) && isSameThing(left, before)) {
     return keep === 'nobody' ? [undefined] : [undefined, mine, theirs]
   }
