@@ -41,10 +41,15 @@ export function expectSame(when: string, before: Shown, after: Shown) {
   if (faults.length > 0) throw new Error(faults.slice(0, 8).join('\n'))
 }
 
-/** After others have changed the course, or not. */
-export function expectJoined(when: string, views: Views, now: Shown, keep: Keep) {
-  const [base, mine, theirs] = views
-  if (differences(base, theirs).length === 0) return expectSame(when, mine, now)
+/** After others have changed the course, or not. Not all that they do shows at once. */
+export function expectJoined(
+  when: string,
+  views: Views,
+  now: Shown,
+  keep: Keep,
+  isAlone = differences(views[0], views[2]).length === 0,
+) {
+  if (isAlone) return expectSame(when, views[1], now)
   expectSame(`${when}, with what others did`, ...joined(views, now, keep))
 }
 

@@ -226,6 +226,7 @@ export async function playerAt(
         if (draft().blockers.length > 0) nameApart()
         const [base, wanted] = [shownIn(studio, emptyDraft), asKept(shownIn(studio))]
         const before = await courseAt(server, courseId)
+        const isAlone = studio.course().at >= server.changedAt()
         studio.readLater(!isPatient)
         const done = draft().submit('')
         const error = await done.then(
@@ -242,7 +243,8 @@ export async function playerAt(
           versions.push({ before, version: items[0]! })
           const views = [base, wanted, before] as const
           const now = await courseAt(server, courseId)
-          expectJoined(tries > 0 ? 'submitted after an answer' : 'submitted', views, now, 'nobody')
+          const when = tries > 0 ? 'submitted after an answer' : 'submitted'
+          expectJoined(when, views, now, 'nobody', isAlone)
           expectSame('shown after the submit', isPatient ? now : wanted, asKept(shownIn(studio)))
           if (store.lists().length > 0) {
             throw new Error(`Left in the draft: ${JSON.stringify(store.lists())}`)

@@ -43,6 +43,7 @@ export function startServer(courses: State['courses']) {
 
   /** What was read since the last change of anything. */
   const answers = new Map<string, Promise<unknown>>()
+  let changedAt = 0
 
   function as(name: 'player' | 'player2' | 'admin') {
     const account = world.accounts.find(({ email }) => email === `${name}@tesk.test`)!
@@ -67,6 +68,7 @@ export function startServer(courses: State['courses']) {
       if (address.endsWith('/draft')) return ask(address, options)
       if ((options.method ?? 'GET') !== 'GET') {
         answers.clear()
+        changedAt = Date.now()
         return ask(address, options)
       }
       if (!answers.has(address)) answers.set(address, ask(address, options))
@@ -86,5 +88,5 @@ export function startServer(courses: State['courses']) {
       holeLayout: (courseId: string) => send<DirectoryHoleLayout>(holeLayoutAddress(courseId)),
     }
   }
-  return { state, as }
+  return { state, as, changedAt: () => changedAt }
 }
