@@ -114,7 +114,7 @@ export function differences(before: Shown, after: Shown): string[] {
     const there = alike.flatMap(other => {
       // A tree goes by its place, where another may stand by now.
       const owner = byKey.get(other.key) ?? thing
-      if (owner !== thing && isNear(owner.points, other.points, 5)) return []
+      if (owner !== thing && isNear(owner.points, other.points, owner.reachM ?? 5)) return []
       const { points, bends = [] } = inOrderOf(thing, other)
       if (!isNear(thing.points, points, thing.reachM ?? reachM)) return []
       const isBent = !isNear(thing.bends ?? [], bends, mostBendM)
