@@ -43,8 +43,10 @@ export function viewsOfAnswer(
       return isRead.has(thing.key) ? [] : { ...thing, key }
     })
   const underMine = (thing: Thing): Thing => {
-    // An outline lies over theirs, also where one can't see what was done to it.
-    const own = outlines.has(thing.key) && mine.find(({ key }) => key === thing.key)
+    if (!outlines.has(thing.key)) return thing
+    // An outline lies over theirs, also where one can't see what was done to it. A stream may be in pieces.
+    const [pieces, ofMine] = [others, mine].map(all => all.filter(({ key }) => key === thing.key))
+    const own = ofMine![pieces!.indexOf(thing)]
     return own ? { ...thing, points: own.points, bends: own.bends } : thing
   }
   const others = known(theirs).filter(({ key }) => !replaced.includes(key) || retyped.includes(key))
