@@ -20,6 +20,8 @@ const known: readonly RegExp[] = [
   /others did, (teeBox on hole \d+: name|tee: from on \d+)/,
   // A marker that others have removed is out of sight, until the answer puts it where this player had moved it.
   /answered "(mine|some)", \w+ on hole \d+: new/,
+  // Such a pin comes back without its place on the green.
+  /^answered "mine", pin on hole \d+: pinPosition "\w+" is null/,
   // Who has put a tee of the same name in its stead loses its boxes with the tee that others took off the card.
   /^read, with what others did, teeBox on hole \d+: gone/,
   // Ground that is reshaped again takes the place of what the draft had there, and goes back to the course's.
