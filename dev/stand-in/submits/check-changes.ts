@@ -110,7 +110,8 @@ export function findConflicts(
       .find(found => found !== undefined)
     if (!against) return []
     const current = valueAfter(against)
-    return canonicalJson(from ?? null) === canonicalJson(current) ? [] : [{ index, current }]
+    // A look that was taken away again is as if nobody had set it.
+    return canonicalJson(from ?? '') === canonicalJson(current ?? '') ? [] : [{ index, current }]
   })
 }
 
