@@ -1,5 +1,5 @@
 import { joined, type Keep, type Views } from './joined'
-import { differences, type Shown } from './shown'
+import { differences, type Shown, type Thing } from './shown'
 
 /** Differences that are meant, or that only the stand-in makes. */
 const known: readonly RegExp[] = [
@@ -28,8 +28,6 @@ const known: readonly RegExp[] = [
   /^undone at once, the reshaped ground/,
   // An edge that both have drawn has one curve.
   /^(read|submitted), with what others did, \w+ polygon: curves/,
-  // One's house or stream may lie where another draws a lake.
-  /others did, (houses|river) \w+: (gone|elsewhere|new)/,
   // Where both were the first to give all bunkers a style, the later one's holds until somebody sets another.
   /^read, sand polygon: look/,
   // An area's spacing and trees are one edit, which lies over theirs. A name that was given and taken away again is an
@@ -52,7 +50,14 @@ export function expectJoined(
   isAlone = differences(views[0], views[2]).length === 0,
 ) {
   if (isAlone) return expectSame(when, views[1], now)
-  expectSame(`${when}, with what others did`, ...joined(views, now, keep))
+  const [before, ...lakes] = views.map(things =>
+    things.filter(({ kind }) => kind === 'lake polygon'),
+  )
+  // One's house or stream may lie where another draws a lake.
+  const isFlooded = lakes.some(one => differences(before!, one).length > 0)
+  const mayTell = ({ kind }: Thing) => !(isFlooded && /^(houses|river) /.test(kind))
+  const [wanted, found] = joined(views, now, keep)
+  expectSame(`${when}, with what others did`, wanted.filter(mayTell), found.filter(mayTell))
 }
 
 export const expectAnswered = (views: Views, now: Shown, keep: Keep) =>
