@@ -1,6 +1,7 @@
 /** What two players have made of a course, as far as an answer about their conflicts decides it. */
 import { byId } from '../course/basics/by-id'
 import { isPlainObject } from '../course/catalogs/json-value'
+import { isNewRef } from '../course/draft/changes/card-draft-keys'
 import { pointListRefsOf } from '../course/sources/document/source-refs'
 import { treeIdAt } from '../course/sources/trees/tree-tile-grid'
 import type { CourseDraft } from '../ui/draft/course-draft'
@@ -55,8 +56,12 @@ export function viewsOfAnswer(
     known(mine),
     answer === 'mine' ? others.map(underMine) : others,
   ]
-  // What was planted in an area, and went with it, stands again where others had the area lie elsewhere, or removed it.
-  const isThereAgain = ({ key }: Thing) =>
-    key.startsWith('new:tree:') && !mine.some(one => one.key === key)
-  return [views, known(now).filter(thing => !isThereAgain(thing))]
+  // An area fells what stands where it was; where others have laid it elsewhere, or removed it, that stands again.
+  const isOfArea = conflicts.some(
+    ({ line: { change } }) => change.op === 'tree' && 'areaId' in change.edit,
+  )
+  const own = new Set(mine.map(({ key }) => key))
+  const standsAgain = ({ key, kind }: Thing) =>
+    isOfArea && kind === 'tree' && !own.has(key) && (isRead.has(key) || isNewRef(key))
+  return [views, known(now).filter(thing => !standsAgain(thing))]
 }
