@@ -42,7 +42,7 @@ const follows: Readonly<Record<string, string>> = {
   'add a tee': `${marker}: new|${lengths}`,
   'rename a tee': `tee: (colour|from)|${marker}: (name|new|gone)|${lengths}`,
   'remove a tee': `tee: from|${marker}: gone|${lengths}`,
-  'combine tees': 'tee: (yards|par|colour|from)',
+  'combine tees': 'tee: (yards|par|from)',
 
   'place a tee': lengths,
   'place a pin': lengths,

@@ -17,7 +17,7 @@ const known: readonly RegExp[] = [
   // Where this player has set no width for a node, the stream keeps what others have set there.
   /(answer|read, with ).*, river line: width at node/,
   // A box goes by the name of its tee, which both may have changed, or one may have taken off the card.
-  /others did, (teeBox on hole \d+: name|tee: from on \d+)/,
+  /(others did|answered "some"), (teeBox on hole \d+: name|tee: from on \d+)/,
   // A marker that others have removed is out of sight, until the answer puts it where this player had moved it.
   /answered "(mine|some)", \w+ on hole \d+: new/,
   // Such a pin comes back without its place on the green.

@@ -69,7 +69,7 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
   // A shore is set at a place, which is at another node once the outline was reshaped.
   const isReshaped = !isAsItWas(mine) || !isAsItWas(theirs)
   // A combination keeps what was typed for the tee, and doesn't show it.
-  const unsure = facts.isCombo ? /^(colour|yards|par)/ : isReshaped ? /^shore \d/ : /^$/
+  const unsure = facts.isCombo ? /^(yards|par)/ : isReshaped ? /^shore \d/ : /^$/
   const names = Object.keys(facts).filter(name => unsure.test(name))
   const known = { ...facts, ...Object.fromEntries(names.map(name => [name, anything])) }
   return { ...mine, kind, points, bends, facts: known }
@@ -124,6 +124,8 @@ function allowed(
   }
   const [ofMine, ofTheirs] =
     mine && theirs ? [withBoth(was, mine, theirs), withBoth(was, theirs, mine)] : [mine, theirs]
+  // What was typed for a tee before it was taken off holds again with it.
+  if (keep === 'theirs' && !mine && found?.kind === 'tee') return [found]
   if (keep === 'theirs') return [ofTheirs, theirs]
   if (keep === 'mine') return [ofMine]
   if (keep !== 'nobody') return [ofMine, mine, ofTheirs, theirs]

@@ -79,11 +79,11 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
         [`par on ${hole.number}`, draftValue(editedCells, own, row.par)],
       ]
     })
-    const colour = isCombo ? undefined : teeColour(editedCells, tee)
     const facts = {
       name: names.get(tee.id),
       isCombo,
-      colour,
+      // A combination shows those of its tees, and keeps its own.
+      colour: teeColour(editedCells, tee),
       ...valuesOf('tees', tee.id, ratings, tee),
       ...Object.fromEntries(ofHoles),
     }

@@ -157,14 +157,12 @@ export const cardGestures: Record<string, Gesture> = {
     return [measured, { key: one.tee.id, facts }]
   },
   'rate a tee': (player, pick) => {
-    const { tee, isCombo } = pickTee(pick, teesOf(player).tees) ?? {}
+    const { tee } = pickTee(pick, teesOf(player).tees) ?? {}
     if (!tee) return
     const field = pick(['colorHex', ...ratings])
     const value = field === 'colorHex' ? pick(['#112233', '#445566']) : pick([71.4, 72, 120, null])
     const cell = { table: 'tees', rowId: tee.id, field, value }
-    const rated = type(player, cell, tee[field], tee.id, field === 'colorHex' ? 'colour' : field)
-    // A combination shows the colours of its tees.
-    return isCombo && field === 'colorHex' ? [] : rated
+    return type(player, cell, tee[field], tee.id, field === 'colorHex' ? 'colour' : field)
   },
   'combine tees': (player, pick) => {
     const { tees } = teesOf(player)
