@@ -199,7 +199,9 @@ export const plantGestures: Record<string, Gesture> = {
   'merge areas': ofArea((step, shape, pick, player) => {
     const other = pick(step.state().areaShapes.filter(one => one !== shape))
     if (!other) return
-    const outline = square(30, shape.points[0])
+    const [[x, y]] = shape.points as [Point]
+    // Nobody could tell it from one that was merged there before.
+    const outline = square(30, [x + 1, y + 1])
     step.editAreas([], [shape.id, other.id], [outline])
     return [
       ...[shape, other].map(({ id }) => ({ key: keyOf(id), isGone: true as const })),
