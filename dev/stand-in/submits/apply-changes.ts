@@ -66,8 +66,10 @@ export function inTurn(changes: readonly DraftChange[], traced?: TracedMap): Dra
  */
 function turnOf(change: DraftChange): number {
   if (change.op === 'removeTee') return 0
-  if (change.op === 'waterStretch' || change.op === 'holeOrder') return 2
-  return change.op === 'canvas' || isTeeName(change) ? 3 : 1
+  // A pin may get the day of one that is removed, and has to leave it first when both are put back.
+  if (change.op === 'layoutRetag') return 2
+  if (change.op === 'waterStretch' || change.op === 'holeOrder') return 3
+  return change.op === 'canvas' || isTeeName(change) ? 4 : 1
 }
 
 const isTeeName = (change: DraftChange) =>
