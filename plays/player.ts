@@ -1,5 +1,6 @@
 /** A player at the studio, who checks what a submit makes of the course. */
 import { rememberedOf } from '../course/basics/remembered-of'
+import { isPlainObject } from '../course/catalogs/json-value'
 import { sameJson } from '../course/draft/changes/canonical-value'
 import type { HoleOrder } from '../course/draft/changes/draft-change'
 import type { CardCell, DraftContent } from '../course/draft/content/draft-content'
@@ -62,6 +63,12 @@ const looksAt = rememberedOf((studio: Studio) =>
     thingsIn(studio, isLatest ? undefined : content),
   ),
 )
+
+/** The server gives a building an id of its own once somebody has changed it. */
+const isSameUnit = (a: unknown, b: unknown) =>
+  isPlainObject(a) && isPlainObject(b)
+    ? sameJson({ ...a, building: null }, { ...b, building: null })
+    : sameJson(a, b)
 
 /** With the draft as it is, or as it was. */
 export const shownIn = (studio: Studio, content?: DraftContent) =>
@@ -259,14 +266,14 @@ export async function playerAt(
         // Who has put a value back to what it was has nothing that could be kept.
         const isPutBack = ({ line }: (typeof conflicts)[number]) => {
           const { value, from = null } = line.change as { value?: unknown; from?: unknown }
-          return value !== undefined && sameJson(value, from)
+          return value !== undefined && isSameUnit(value, from)
         }
         const hasGone = changesOfGone(draft()).size > 0 || conflicts.some(isPutBack)
         const asked = conflicts.map(({ line }) => line)
         // The other may have done the same, and more.
         const isSame = ({ line, current }: (typeof conflicts)[number]) => {
           const { value, from } = line.change as { value?: unknown; from?: unknown }
-          return value !== undefined && sameJson(joinValues(value, current, [from]), current)
+          return value !== undefined && isSameUnit(joinValues(value, current, [from]), current)
         }
         const settled =
           answer === 'mine' && !hasGone ? conflicts.filter(isSame) : withGestures(asked, lines)
