@@ -76,7 +76,16 @@ function exchange<Thing>(
   after: readonly Thing[] = [],
   keyOf: (thing: Thing) => string,
 ): Thing[] {
-  const byKey = (list: readonly Thing[]) => new Map(list.map(thing => [keyOf(thing), thing]))
+  const byKey = (list: readonly Thing[]) => {
+    const known = new Map<string, Thing>()
+    for (const thing of list) {
+      let key = keyOf(thing)
+      // A tree that goes back may meet the one that has taken its place, until that goes back, too.
+      while (known.has(key)) key += ' again'
+      known.set(key, thing)
+    }
+    return known
+  }
   const [things, was, next] = [byKey(now), byKey(before), byKey(after)]
   for (const key of new Set([...was.keys(), ...next.keys()])) {
     const thing = next.get(key)
