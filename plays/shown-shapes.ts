@@ -19,7 +19,7 @@ import { toBezierFeature } from '../ui/editor/bezier/to-bezier-feature'
 import { effectiveLooks } from '../ui/studio/look/ground-setting-edits'
 import { edgeAtNode } from '../ui/studio/look/water-body'
 import { bridgedRoad } from './played-course'
-import { placeless, type Thing } from './shown'
+import { anything, placeless, type Thing } from './shown'
 
 type Place = (point: Readonly<Point>) => Point
 
@@ -158,11 +158,12 @@ export function shownShapes(
     if (surface !== 'houses' || renderType === 'point') return true
     return !lakes.some(lake => pointInRing(ringCentroid(points), lake.points))
   })
-  const settings = new Map(
-    sources.units.flatMap(({ value }) =>
-      isGroundSetting(value) && !value.shape ? [[value.key, value.value] as const] : [],
-    ),
-  )
+  const settings = new Map<string, unknown>()
+  for (const { value: one } of sources.units) {
+    if (!isGroundSetting(one) || one.shape) continue
+    // Two players may both have been the first to set it: nobody could tell whose holds.
+    settings.set(one.key, settings.has(one.key) ? anything : one.value)
+  }
   const things = shown.map(shape => {
     const source = layout.sources.get(shape.id)
     const look = shape.surface === 'sand' ? looks.get(source?.pointsId ?? '') : undefined

@@ -76,7 +76,7 @@ const shortened = (text: string) => (text.length > 60 ? `${text.slice(0, 60)}…
 
 export const factsThatDiffer = (a: Thing['facts'], b: Thing['facts']): string[] =>
   Object.keys({ ...a, ...b }).filter(
-    name => a[name] !== anything && textOf(a[name]) !== textOf(b[name]),
+    name => ![a[name], b[name]].includes(anything) && textOf(a[name]) !== textOf(b[name]),
   )
 
 const wordsOf = (a: Thing['facts'], b: Thing['facts']) =>
