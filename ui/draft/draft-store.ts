@@ -12,6 +12,7 @@ import type { DraftedCard } from '../../course/draft/card/card-rows'
 import { draftsOnCard, keepCellsOfGoneHoles } from '../../course/draft/card/drafts-on-card'
 import { isNewCourseId } from '../../course/draft/changes/card-draft-keys'
 import type { ConflictResolution, DraftLine } from '../../course/draft/changes/draft-change'
+import type { MapBatch } from '../../course/draft/changes/map-history'
 import {
   type DraftContent,
   draftFromLists,
@@ -113,8 +114,14 @@ export function createDraftStore(
     const followed = rememberedOf(followShapesOfOthers(before, now))
     const batches = content.map.batches.map(followed)
     if (batches.every((batch, index) => batch === content.map.batches[index])) return
+    const followedLine = (line: DraftLine) =>
+      followed([line.change] as MapBatch).map((change): DraftLine => ({ ...line, change }))
     state = {
       ...state,
+      conflicts: state.conflicts.map(({ said, lines }) => ({
+        said,
+        lines: lines.flatMap(followedLine),
+      })),
       content: withMap(content, { ...content.map, batches }),
       notes: notesOfMapReworded(notes, followed),
     }
