@@ -114,10 +114,12 @@ function allowed(
   if (isSameThing(mine, was)) return keep === 'either' ? [theirs, mine, both] : [theirs]
   // An answer may be about what the page had read before.
   if (isSameThing(theirs, was)) {
-    // With theirs for its outline, a shape keeps the name that this player gave it.
+    // With their outline, a shape keeps the name that this player gave it.
     const named = theirs && both && { ...theirs, facts: both.facts }
     if (keep === 'theirs' || keep === 'some') return [mine, theirs, both, named]
-    return keep === 'mine' && !isSameThing(both, theirs) ? [mine, both] : [mine]
+    // One may have turned an object, and the other moved it.
+    const all = mine?.kind === 'houses point' ? [both, named] : [both]
+    return keep === 'mine' ? [mine, ...all.filter(one => !isSameThing(one, theirs))] : [mine]
   }
   // A name, a style or a shore goes with its shape, and a tee box has the name of its tee.
   const [left, before] = [mine ?? theirs, was].map(thing => thing && withoutSettings(thing))
