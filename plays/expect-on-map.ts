@@ -32,14 +32,14 @@ const isAlike = (a: LayoutFeature, b: LayoutFeature) =>
 
 /**
  * The course finds by itself how wide a new path is, what grows in a desert, which boundary is played, which house is
- * the clubhouse, and what a new house or fence is; modes and materials show.
+ * the clubhouse, and what a new house, fence or way is; modes and materials show.
  */
-const isFound = (fact: string, { houseType, fenceType }: LayoutFeature) =>
+const isFound = (fact: string, shape: LayoutFeature) =>
   /^(strokeWidth|desertGround|(plant|rock)Cover|notPlayed|boundary.mode|paths.surface)$/.test(
     fact,
   ) ||
-  (fact === 'houseType' && [undefined, 'clubhouse'].includes(houseType)) ||
-  (fact === 'fenceType' && !fenceType)
+  (fact === 'houseType' && shape.houseType === 'clubhouse') ||
+  (/^(house|fence|path|road)Type$/.test(fact) && !shape[fact as 'pathType'])
 
 const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!
 
