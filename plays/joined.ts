@@ -71,7 +71,9 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
   // A combination keeps what was typed for the tee, and doesn't show it.
   const unsure = facts.isCombo ? /^(yards|par)/ : isReshaped ? /^shore \d/ : /^$/
   const names = Object.keys(facts).filter(name => unsure.test(name))
-  const known = { ...facts, ...Object.fromEntries(names.map(name => [name, anything])) }
+  // Of shapes, only bunkers have a style.
+  const look = /^(sand|tree)/.test(kind) ? facts.look : undefined
+  const known = { ...facts, look, ...Object.fromEntries(names.map(name => [name, anything])) }
   return { ...mine, kind, points, bends, facts: known }
 }
 
