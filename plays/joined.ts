@@ -68,9 +68,7 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
   const { kind } = mine.kind === base?.kind ? theirs : mine
   // A shore is set at a place, which is at another node once the outline was reshaped.
   const isReshaped = !isAsItWas(mine) || !isAsItWas(theirs)
-  // A combination keeps what was typed for the tee, and doesn't show it.
-  const unsure = facts.isCombo ? /^(yards|par)/ : isReshaped ? /^shore \d/ : /^$/
-  const names = Object.keys(facts).filter(name => unsure.test(name))
+  const names = Object.keys(facts).filter(name => isReshaped && /^shore \d/.test(name))
   // Of shapes, only bunkers have a style.
   const look = /^(sand|tree)/.test(kind) ? facts.look : undefined
   const known = { ...facts, look, ...Object.fromEntries(names.map(name => [name, anything])) }

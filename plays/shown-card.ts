@@ -10,7 +10,7 @@ import {
   teeColour,
   teeName,
 } from '../ui/studio/card/tee-list'
-import { placeless, type Shown, type Thing } from './shown'
+import { anything, placeless, type Shown, type Thing } from './shown'
 import type { Studio } from './studio'
 
 export function cardOf(studio: Studio, content?: DraftContent) {
@@ -65,18 +65,18 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
     ),
   ]
   const names = new Map(tees.map(({ tee }) => [tee.id, teeName(editedCells, tee)]))
-  const sets = tees.map(({ tee, cells }): Thing => {
+  const sets = tees.map(({ tee, cells, isAdded }): Thing => {
     const isCombo = isComboTee(editedCells, tee)
     const ofHoles = cells.flatMap(({ hole, row }): (readonly [string, unknown])[] => {
       if (!row) return []
       const from = [`from on ${hole.number}`, names.get(playsFrom(editedCells, row) ?? '')] as const
-      // The server works out how long a combination is.
-      if (isCombo) return [from]
       const own = { table: 'hole_tees', rowId: row.id, field: 'par' }
+      // The server works out how long a new combination is. Others keep what was typed for them, out of sight.
+      const isFound = isCombo && isAdded
       return [
         from,
-        [`yards on ${hole.number}`, shownYardage(editedCells, row)],
-        [`par on ${hole.number}`, draftValue(editedCells, own, row.par)],
+        [`yards on ${hole.number}`, isFound ? anything : shownYardage(editedCells, row)],
+        [`par on ${hole.number}`, isFound ? anything : draftValue(editedCells, own, row.par)],
       ]
     })
     const facts = {
