@@ -61,14 +61,14 @@ export function inTurn(changes: readonly DraftChange[], traced?: TracedMap): Dra
 }
 
 /**
- * A draft may add a tee in place of one that it removes, and sets the edges of a shore as it has drawn it.
- * Otherwise it names tees, holes and places as they were before.
+ * A draft may add a tee in place of one that it removes. It sets the edges of a shore as it has drawn it, and may
+ * have split that lake since. Otherwise it names tees, holes and places as they were before.
  */
 function turnOf(change: DraftChange): number {
   if (change.op === 'removeTee') return 0
   // A pin may get the day of one that is removed, and has to leave it first when both are put back.
   if (change.op === 'layoutRetag') return 2
-  if (change.op === 'waterStretch' || change.op === 'holeOrder') return 3
+  if (['waterStretch', 'remove', 'holeOrder'].includes(change.op)) return 3
   return change.op === 'canvas' || isTeeName(change) ? 4 : 1
 }
 
