@@ -76,12 +76,12 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
 }
 
 /** With those of their facts that are found: an answer may be about some of a thing's facts alone. */
-const withFound = (mine: Thing, theirs: Thing, found: Thing): Thing => ({
+const withFound = (mine: Thing, theirs: Thing, found: Maybe): Thing => ({
   ...mine,
   facts: Object.fromEntries(
     Object.keys({ ...mine.facts, ...theirs.facts }).map(name => [
       name,
-      (sameJson(found.facts[name], theirs.facts[name]) ? theirs : mine).facts[name],
+      (sameJson(found?.facts[name], theirs.facts[name]) ? theirs : mine).facts[name],
     ]),
   ),
 })
@@ -106,7 +106,7 @@ function allowed(
   keep: Keep,
   found: Maybe,
 ): readonly Maybe[] {
-  const both = mine && theirs && found && withFound(mine, theirs, found)
+  const both = mine && theirs && withFound(mine, theirs, found)
   // Both may have set the same for the ground: when one takes theirs away, the other's stays.
   const isTaken = was?.kind.startsWith("the ground's") && !(mine && theirs)
   if (isTaken && !isSameThing(theirs, was)) return [mine ?? theirs, undefined]
@@ -130,7 +130,7 @@ function allowed(
     mine && theirs ? [withBoth(was, mine, theirs), withBoth(was, theirs, mine)] : [mine, theirs]
   // What was typed for a tee before it was taken off holds again with it.
   if (keep === 'theirs' && !mine && found?.kind === 'tee') return [found]
-  if (keep === 'theirs') return [ofTheirs, theirs]
+  if (keep === 'theirs') return [ofTheirs, theirs, both]
   if (keep === 'mine') return [ofMine]
   if (keep !== 'nobody') return [ofMine, mine, ofTheirs, theirs]
   if (isSameThing(ofMine, ofTheirs)) return [ofMine]
