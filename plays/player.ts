@@ -283,7 +283,9 @@ export async function playerAt(
           const isMine = answer === 'mine' && !changesOfGone(draft()).has(line.change)
           draft().resolve(line, isMine ? { keep: 'mine', from: current } : { keep: 'theirs' })
         }
-        if (rows - listed().length > settled.length) {
+        // What was set for a pin comes back in one entry with it.
+        const ofPins = conflicts.filter(({ line }) => line.change.op === 'layoutRetag')
+        if (rows - listed().length > settled.length + ofPins.length) {
           throw new Error('An answer has taken more out of the draft than was asked about')
         }
         const views = [base, wanted, before] as const

@@ -478,7 +478,7 @@ test('a new tee waits for a name of its own once somebody else has a tee called 
   expect(posted[0]!.changeset.changes).toMatchObject([{ op: 'addTee', name: 'Amber' }])
 })
 
-test.each<[string, DraftChange, unknown, object]>([
+test.each<[string, DraftChange | DraftChange[], unknown, object]>([
   [
     'a tree that somebody else has moved',
     { op: 'tree', edit: { op: 'size', id: treeIdAt(9, 49), heightM: 8, crownM: null } },
@@ -493,10 +493,13 @@ test.each<[string, DraftChange, unknown, object]>([
   ],
   [
     'a pin that somebody else has taken off',
-    {
-      ...{ op: 'layoutMove', key: 'pin-3-friday', kind: 'pin', holeNumber: 3 },
-      ...{ to: { lon: 9, lat: 49 }, from: { lon: 8, lat: 49 }, retag: { pinPosition: 'back' } },
-    },
+    [
+      { op: 'layoutRetag', key: 'pin-3-friday', pinPosition: 'back' },
+      {
+        ...{ op: 'layoutMove', key: 'pin-3-friday', kind: 'pin', holeNumber: 3 },
+        ...{ to: { lon: 9, lat: 49 }, from: { lon: 8, lat: 49 } },
+      },
+    ],
     null,
     {
       op: 'layoutAdd',
@@ -507,7 +510,7 @@ test.each<[string, DraftChange, unknown, object]>([
     },
   ],
 ])("the player's own change can hold over theirs for %s", async (_, change, current, sent) => {
-  const { read, posted, answers } = await openDraft('c1', [[change]])
+  const { read, posted, answers } = await openDraft('c1', [[change].flat()])
   answers.push(conflict({ index: 0, current }))
   await expect(read().submit('')).rejects.toThrow()
   read().resolve(read().conflicts[0]!.line, { keep: 'mine', from: current })

@@ -4,8 +4,9 @@ import { isPlainObject } from '../../catalogs/json-value'
 import type { PreparedSources } from '../../sources/document/document'
 import { treeIdAt } from '../../sources/trees/tree-tile-grid'
 import type { CardRowLabels } from '../card/card-rows'
-import { changeKey, isSourceEdit } from '../changes/change-keys'
-import type { DraftChange, MapBatchChange, TreeEdit } from '../changes/draft-change'
+import { isSourceEdit } from '../changes/change-keys'
+import type { DraftChange, LayoutOp, MapBatchChange, TreeEdit } from '../changes/draft-change'
+import { isLayoutOp } from '../changes/layout-ops'
 import { batchesInForce, mapHistoryOf } from '../changes/map-history'
 import { type DraftContent, withMap, withSlot } from '../content/draft-content'
 import { resolutionKey } from '../content/draft-lines'
@@ -26,15 +27,7 @@ function overTheirs(
   if (change.op === 'layoutMove' && (current ?? null) === null) {
     const { kind, label, holeNumber, to: at, key } = change
     const pinDay = /^pin-\d+-([a-z]+)$/.exec(key)?.[1]
-    const placed = {
-      op: 'layoutAdd',
-      kind,
-      label,
-      holeNumber,
-      at,
-      ...(pinDay && { pinDay }),
-    } as const
-    return mergeLayoutPair(placed, change, new Map())
+    return { op: 'layoutAdd', kind, label, holeNumber, at, ...(pinDay && { pinDay }) }
   }
   if (change.op === 'unit' && change.from !== undefined && isPlainObject(current)) {
     return { ...change, value: joinValues(change.value, current, [change.from]) }
@@ -98,12 +91,11 @@ function isLike(change: DraftChange) {
 
 function withReplaced(content: DraftContent, change: DraftChange, mine: DraftChange): DraftContent {
   if (change.op === 'layoutMove') {
-    const isIt = (one: DraftChange) => changeKey(one) === changeKey(change)
-    return withSlot(
-      content,
-      'layout',
-      content.slots.layout.map(one => (isIt(one) ? mine : one)),
-    )
+    const { layout } = content.slots
+    const ofIt = layout.filter(isLayoutOp).filter(one => 'key' in one && one.key === change.key)
+    const add = ofIt.reduce((add, one) => mergeLayoutPair(add, one, new Map()), mine as LayoutOp)
+    const others = layout.filter(one => !ofIt.includes(one as LayoutOp))
+    return withSlot(content, 'layout', [add, ...others])
   }
   const isIt = isLike(change)
   const replaced = (one: MapBatchChange) => (isIt(one) ? (mine as MapBatchChange) : one)
