@@ -221,6 +221,10 @@ export async function playerAt(
     async submit(isPatient: boolean, answer: 'mine' | 'theirs' = 'mine') {
       // Nothing else is sent before the map shows the last one.
       while (!studio.isUpToDate()) await readOn()
+      // What is sent before the page knows a tee's new name moves none of its boxes.
+      const { tees } = await line.getEditableCard(courseId)
+      const namesOf = (all: typeof tees) => all.map(({ name }) => name).join()
+      if (namesOf(tees) !== namesOf(studio.course().card.tees)) await readOn()
       const { draft, store } = studio
       /** No submit takes two of one name, and others may have given it meanwhile. */
       const nameApart = () => {
