@@ -55,7 +55,13 @@ export function expectJoined(
   )
   // One's house or stream may lie where another draws a lake.
   const isFlooded = lakes.some(one => differences(before!, one).length > 0)
-  const mayTell = ({ kind }: Thing) => !(isFlooded && /^(houses|river) /.test(kind))
+  // What others have placed for a tee goes with it when it is taken off the card.
+  const roles = new Set(now.map(({ role }) => role))
+  const gone = views[2].filter(({ kind, role }) => kind === 'tee' && !roles.has(role))
+  const isOfGone = ({ kind, facts }: Thing) =>
+    kind.startsWith('teeBox') && gone.some(tee => tee.facts.name === facts.name)
+  const mayTell = (thing: Thing) =>
+    !(isFlooded && /^(houses|river) /.test(thing.kind)) && !isOfGone(thing)
   const [wanted, found] = joined(views, now, keep)
   expectSame(`${when}, with what others did`, wanted.filter(mayTell), found.filter(mayTell))
 }
