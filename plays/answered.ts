@@ -6,7 +6,7 @@ import { pointListRefsOf } from '../course/sources/document/source-refs'
 import { treeIdAt } from '../course/sources/trees/tree-tile-grid'
 import type { CourseDraft } from '../ui/draft/course-draft'
 import type { Views } from './joined'
-import { asKept, type Shown, type Thing } from './shown'
+import { asKept, isSameThing, type Shown, type Thing } from './shown'
 
 /** With `now`, the course after the answer. `draft` is what was left by it. */
 export function viewsOfAnswer(
@@ -19,6 +19,7 @@ export function viewsOfAnswer(
   /** A tree goes by its place: where others have moved it, by the name that it had for this player. */
   const moved = new Map<string, string>()
   const outlines = new Set<string>()
+  const asked = new Set<string>()
   for (const { line, current } of conflicts) {
     const { change } = line
     const edit = change.op === 'tree' && 'id' in change.edit ? change.edit : undefined
@@ -26,6 +27,7 @@ export function viewsOfAnswer(
       moved.set(treeIdAt(Number(current.lon), Number(current.lat)), edit.id)
     }
     if (change.op === 'points') outlines.add(change.pointsId)
+    if (change.op === 'unit') for (const id of pointListRefsOf(change.value)) asked.add(id)
   }
   /** What the draft still deletes of theirs: the parts of a shape that both have split, say. A retyped one stays. */
   const units = byId(draft.mapSources?.units ?? [])
@@ -51,8 +53,11 @@ export function viewsOfAnswer(
     return own ? { ...thing, points: own.points, bends: own.bends } : thing
   }
   const others = known(theirs).filter(({ key }) => !replaced.includes(key) || retyped.includes(key))
+  /** What others had done before them doesn't show as this player's own. */
+  const isNew = (thing: Thing) =>
+    !asked.has(thing.key) || !mine.some(one => one.key === thing.key && isSameThing(one, thing))
   const views: Views = [
-    known(base),
+    known(base).filter(isNew),
     known(mine),
     answer === 'mine' ? others.map(underMine) : others,
   ]

@@ -109,7 +109,8 @@ function allowed(
   const both = mine && theirs && withFound(mine, theirs, found)
   // Both may have set the same for the ground: when one takes theirs away, the other's stays.
   const isTaken = was?.kind.startsWith("the ground's") && !(mine && theirs)
-  if (isTaken && !isSameThing(theirs, was)) return [mine ?? theirs, undefined]
+  const isTwice = theirs?.facts.value === anything
+  if (isTaken && (isTwice || !isSameThing(theirs, was))) return [mine ?? theirs, undefined]
   // Not every edit shows: a node may get another type, and the curve stays. And others may have done the same before.
   if (isSameThing(mine, was)) return keep === 'either' ? [theirs, mine, both] : [theirs]
   // An answer may be about what the page had read before.
