@@ -88,7 +88,9 @@ export function createMapEditor(studio: Studio) {
       units = new Set(unitsToSelect(told, layout, unitOfShape))
       const isTaken = studio.mapEdits().apply(changes)
       // Until a submit is read, the page has no names for what was drawn before it.
-      const isFair = refusal === islandMessage || refusal === streamEndMessage
+      const isFair =
+        [islandMessage, streamEndMessage].includes(refusal ?? '') ||
+        refusal?.startsWith('This stretch of the stream, between two crossings')
       if (isTaken && refusal && !isFair) throw new Error(`Refused: ${refusal}`)
       const edits = withCourseIds(told, layout, drawnUnits)
       if (isTaken && !refusal) {

@@ -309,13 +309,16 @@ export async function playerAt(
     /** Of the latest version, from the course's history, while the draft has other edits. */
     async putBackLatest() {
       while (!studio.isUpToDate()) await readOn()
-      const latest = versions.pop()
-      if (!latest) return
+      const latest = versions.at(-1)
+      const order = latest?.version.changes.find(
+        ({ table }) => table === 'directory.hole_order',
+      )?.after
+      const { slot, takeOut, courseChanged } = studio.draft()
+      // Markers go by the numbers of their holes, which the draft gives anew, too.
+      if (!latest || (order && slot('layout').some(({ op }) => op === 'holeOrder'))) return
+      versions.pop()
       await expectJoinedBy('read after it was put back', async () => {
         await putBack(latest)
-        const { changes } = latest.version
-        const order = changes.find(({ table }) => table === 'directory.hole_order')?.after
-        const { takeOut, courseChanged } = studio.draft()
         if (order) takeOut(content => withOrderReverted(content, (order as HoleOrder).order))
         studio.readLater(false)
         await courseChanged()
