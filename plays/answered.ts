@@ -28,6 +28,7 @@ export function viewsOfAnswer(
     }
     if (change.op === 'points') outlines.add(change.pointsId)
     if (change.op === 'unit') for (const id of pointListRefsOf(change.value)) asked.add(id)
+    if (change.op === 'tree' && change.edit.op === 'area') asked.add(`${change.edit.areaId} 0`)
   }
   /** What the draft still deletes of theirs: the parts of a shape that both have split, say. A retyped one stays. */
   const units = byId(draft.mapSources?.units ?? [])
