@@ -17,6 +17,8 @@ const house = 'houses .*: house(Type|Mesh|Scheme)'
  */
 const follows: Readonly<Record<string, string>> = {
   rename: `${shape}: name`,
+  // Merged with the band round it, a shape lies where that did.
+  merge: `${reshaped}|${shape}: name`,
   'change its kind': `${shape}: ([a-zA-Z]+Type|strokeWidth|outOfBoundsMode)`,
   'change a house': house,
   'build its roof': 'houses polygon: (roof|height|pitch|ridge)',
