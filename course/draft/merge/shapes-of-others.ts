@@ -1,7 +1,7 @@
 /**
- * A draft deletes shapes by their ids. Where others have given one another type meanwhile, or split it, this has what
- * has become of it deleted instead: the player still sees it gone, and is asked as it is submitted. A page that was closed
- * meanwhile can't tell what lay there.
+ * A draft names shapes by their ids. Where others have given one that it deletes another type meanwhile, or split it,
+ * this has what has become of it deleted instead: the player still sees it gone, and is asked as it is submitted. An object
+ * that others have turned or moved has another id as well. A page that was closed meanwhile can't tell what lay there.
  */
 import { byId } from '../../basics/by-id'
 import { isPlainObject } from '../../catalogs/json-value'
