@@ -56,8 +56,10 @@ export function expectJoined(
   // One's house or stream may lie where another draws a lake.
   const isFlooded = lakes.some(one => differences(before!, one).length > 0)
   // What others have placed for a tee goes with it when it is taken off the card.
-  const roles = new Set(now.map(({ role }) => role))
-  const gone = views[2].filter(({ kind, role }) => kind === 'tee' && !roles.has(role))
+  const left = new Set(now.flatMap(({ key, role }) => [key, role]))
+  const gone = views[2].filter(
+    ({ kind, key, role }) => kind === 'tee' && !left.has(key) && !left.has(role),
+  )
   const isOfGone = ({ kind, facts }: Thing) =>
     kind.startsWith('teeBox') && gone.some(tee => tee.facts.name === facts.name)
   const mayTell = (thing: Thing) =>
