@@ -56,10 +56,8 @@ export function expectJoined(
   // One's house or stream may lie where another draws a lake.
   const isFlooded = lakes.some(one => differences(before!, one).length > 0)
   // What others have placed for a tee goes with it when it is taken off the card.
-  const left = new Set(now.flatMap(({ key, role }) => [key, role]))
-  const gone = views[2].filter(
-    ({ kind, key, role }) => kind === 'tee' && !left.has(key) && !left.has(role),
-  )
+  const left = new Set(now.map(({ key }) => key))
+  const gone = views[2].filter(({ kind, key }) => kind === 'tee' && !left.has(key))
   const isOfGone = ({ kind, facts }: Thing) =>
     kind.startsWith('teeBox') && gone.some(tee => tee.facts.name === facts.name)
   const mayTell = (thing: Thing) =>

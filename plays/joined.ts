@@ -2,6 +2,7 @@
  * How a course has to look after two players have edited it: what only one has touched is as that one left it.
  */
 
+import { isPlainObject } from '../course/catalogs/json-value'
 import { sameJson } from '../course/draft/changes/canonical-value'
 import { joinValues } from '../course/draft/merge/joined-change'
 import { pointInRing } from '../course/geometry/point-in-ring'
@@ -76,14 +77,18 @@ function withBoth(base: Thing | undefined, mine: Thing, theirs: Thing): Thing {
 }
 
 /** With those of their facts that are found: an answer may be about some of a thing's facts alone. */
+function foundOf(mine: unknown, theirs: unknown, found: unknown): unknown {
+  if (!isPlainObject(mine) || !isPlainObject(theirs) || !isPlainObject(found)) {
+    return sameJson(found, theirs) ? theirs : mine
+  }
+  const names = Object.keys({ ...mine, ...theirs })
+  return Object.fromEntries(
+    names.map(name => [name, foundOf(mine[name], theirs[name], found[name])]),
+  )
+}
 const withFound = (mine: Thing, theirs: Thing, found: Maybe): Thing => ({
   ...mine,
-  facts: Object.fromEntries(
-    Object.keys({ ...mine.facts, ...theirs.facts }).map(name => [
-      name,
-      (sameJson(found?.facts[name], theirs.facts[name]) ? theirs : mine).facts[name],
-    ]),
-  ),
+  facts: foundOf(mine.facts, theirs.facts, found?.facts) as Thing['facts'],
 })
 
 /** The course as one player began with it, with that one's changes, and with those of others. */
