@@ -4,18 +4,14 @@
  * that others have turned or moved has another id as well. A page that was closed meanwhile can't tell what lay there.
  */
 import { byId } from '../../basics/by-id'
-import { isPlainObject } from '../../catalogs/json-value'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { poleOfInaccessibility } from '../../geometry/pole-of-inaccessibility'
 import { once } from '../../once'
 import type { PreparedSources, SourceUnit } from '../../sources/document/document'
 import { pointListRefsOf } from '../../sources/document/source-refs'
-import { landmarksSlot } from '../../sources/trace/slot-datum'
 import type { MapBatchChange } from '../changes/draft-change'
 import type { MapBatch } from '../changes/map-history'
-
-const rowIdOf = ({ slot, value }: Partial<SourceUnit> = {}) =>
-  slot === landmarksSlot && isPlainObject(value) ? (value.id as string | undefined) : undefined
+import { pointUnitRows } from '../shapes/row-edits'
 
 /** Gives the same batch where nothing is to change. `before` and `now` are the map as it was read, and is read now. */
 export function followShapesOfOthers(before: PreparedSources, now: PreparedSources) {
@@ -28,10 +24,13 @@ export function followShapesOfOthers(before: PreparedSources, now: PreparedSourc
       return ring && ring.length > 2 ? { id: unit.id, at: poleOfInaccessibility(ring) } : []
     }),
   )
-  const objects = once(() => new Map(now.units.map(unit => [rowIdOf(unit), unit.id])))
+  const rowsBefore = once(() => pointUnitRows(before))
+  const objects = once(
+    () => new Map(Array.from(pointUnitRows(now), ([id, { row }]) => [row.id, id])),
+  )
   /** An object that stands on a point is another unit once somebody has changed it. */
   const sameObject = (id: string): string => {
-    const rowId = is.has(id) ? undefined : rowIdOf(was.get(id))
+    const rowId = is.has(id) ? undefined : rowsBefore().get(id)?.row.id
     return (rowId && objects().get(rowId)) ?? id
   }
   const heirsOf = (id: string): readonly string[] => {
