@@ -43,6 +43,13 @@ const isFound = (fact: string, shape: LayoutFeature) =>
 
 const outlineOf = ({ pointsId, unitIds }: FeatureSource) => pointsId ?? unitIds[0]!
 
+/** Also of a water, whose penalty area is drawn as a shape of its own. */
+function settingsOf(sources: PreparedSources, outline: string) {
+  const { hazardType, edgeType } = byId(sources.pointLists).get(outline)?.water ?? {}
+  const own = Object.fromEntries(ownSettings(sources, outline))
+  return { ...own, 'penalty area': hazardType, shore: edgeType }
+}
+
 type ShownMap = { shapes: LayoutDocument; sources: PreparedSources }
 
 /**
@@ -80,7 +87,7 @@ export function expectOnMap(
   const settingsBefore = ({ id, surface, madeOf = [id] }: LayoutFeature) => {
     const [from = ''] = madeOf
     const isKept = madeOf.length === 1 && shapes.get(from)?.surface === surface
-    return isKept ? ownSettings(sources, outlineOf(before.sources.get(from)!)) : []
+    return isKept ? settingsOf(sources, outlineOf(before.sources.get(from)!)) : {}
   }
   const expectAt = (outline: string | undefined, shape: LayoutFeature) => {
     const found = there.get(outline) ?? []
@@ -93,10 +100,8 @@ export function expectOnMap(
     if (same && !isTouched) return
     if (same) {
       const was = shapes.get(shape.id)
-      const settings = Object.fromEntries(settingsBefore(shape))
-      const wanted = { ...factsOf(shape), ...settings }
-      const settingsNow = Object.fromEntries(ownSettings(sourcesNow, outline ?? ''))
-      const shown = { ...factsOf(same), ...settingsNow }
+      const wanted = { ...factsOf(shape), ...settingsBefore(shape) }
+      const shown = { ...factsOf(same), ...settingsOf(sourcesNow, outline ?? '') }
       const chosen = factsThatDiffer(was ? factsOf(was) : {}, wanted)
       const lost = factsThatDiffer(wanted, shown).filter(
         fact => chosen.includes(fact) && !isFound(fact, shape),

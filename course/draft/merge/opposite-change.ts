@@ -5,6 +5,7 @@
 
 import type { NewPointList, PreparedSources, SourceEdit } from '../../sources/document/document'
 import { pointListRefsOf } from '../../sources/document/source-refs'
+import { withoutRow } from '../../sources/map/water-tags'
 import type { DraftChange, LayoutMove, LayoutRetag } from '../changes/draft-change'
 import { layoutElementKey } from '../changes/layout-ops'
 import { emptyHole } from './joined-change'
@@ -162,8 +163,10 @@ export function oppositeEdits(
         const pointLists = pointListRefsOf(value).flatMap((id): NewPointList[] => {
           const list = lists.get(id)
           if (!list) return []
-          const { points, curve } = list
-          return [{ id, points, ...(curve && { curve }) }]
+          const { points, curve, water } = list
+          return [
+            { id, points, ...(curve && { curve }), ...(water && { water: withoutRow(water) }) },
+          ]
         })
         return { op: 'add', unitId, slot, value, pointLists }
       }

@@ -4,7 +4,12 @@ import type { Point, Ring } from '../../geometry/point'
 import { projectSourcesToLayout } from '../../layout/project-sources'
 import type { LayoutFeature } from '../../layout/records'
 import { applySourceEdits } from '../../sources/document/apply-source-edits'
-import type { PointList, PreparedSources, SourceEdit } from '../../sources/document/document'
+import type {
+  PointList,
+  PreparedSources,
+  SourceEdit,
+  WaterStretch,
+} from '../../sources/document/document'
 import { encodePreparedSources } from '../../sources/document/encode-sources'
 import { setRingBoundary, setRingWater } from '../../sources/document/shape-provenance'
 import { emptyGolf } from '../../sources/golf/golf-stage'
@@ -274,6 +279,22 @@ test('a copy is of the same kind, and the name stays with the first one', () => 
   expect(copied('path')).toMatchObject({ pathType: 'gravel' })
   const { widthSetSamples } = map.find('river')
   expect(copied('river')).toMatchObject({ widthSetSamples })
+})
+
+test('a copied lake brings its shore and its penalty area along, but not its row', () => {
+  const look = { hazardType: 'yellow', edgeType: 'sand' } as const
+  const stretches = square(100, 100).map((at, node): WaterStretch => {
+    return { at, banks: [node === 2 ? { edge: 'reeds' } : null] }
+  })
+  const lake = setRingWater(square(100, 100), { id: 'row', key: 'water:row', ...look, stretches })
+  const map = testMap(course({}, { waterRings: [lake] }))
+  const { id, ...original } = map.find('lake')
+  const points = original.points.map(([x, y]): Point => [x + 50, y])
+  const [copy] = map.draw({ ...original, id: 'copy', madeOf: [id], points, bezierControls: [] })
+  const [{ water }] = (copy as Extract<SourceEdit, { op: 'add' }>).pointLists as [PointList]
+  expect(water).toMatchObject(look)
+  expect(water).not.toHaveProperty('id')
+  expect(water!.stretches!.find(({ banks }) => banks[0])?.at).toEqual([170, 120])
 })
 
 test('the first part of a split clubhouse is the clubhouse', () => {

@@ -6,7 +6,9 @@ import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
 import type { ShapeTarget } from '../../catalogs/surfaces/layer-kinds'
 import { carryNodeValues } from '../../layout/lines/node-widths'
 import type { LayoutFeature } from '../../layout/records'
+import { withShoreMoved } from '../../sources/document/apply-source-edits'
 import { isPlacedObjectTags, libraryObjectOf } from '../../sources/map/placed-objects'
+import { withoutRow } from '../../sources/map/water-tags'
 import { featureGeometry } from './feature-geometry'
 import { ownName, ownSettings } from './own-settings'
 import { setGroundSetting } from './set-ground-setting'
@@ -56,7 +58,8 @@ export function addShapeChanges(
       unitId,
       slot,
       value: { ...made, ...own },
-      pointLists: geometry === 'point' ? [] : [{ id, ...outline }],
+      pointLists:
+        geometry === 'point' ? [] : [{ id, ...outline, ...inheritedWater(shape, gesture) }],
     },
     ...[...inheritedSettings(shape, gesture)].flatMap(([key, set]) =>
       setGroundSetting(sources, key, set, newId, id),
@@ -76,6 +79,15 @@ function inheritedWidths(
   const { points } = byId(layout.features).get(first)!
   const widthsM = carryNodeValues(list.points, points, value.widthsM)
   return widthsM ? { widthsM } : {}
+}
+
+/** The shore and the penalty area of the water that it was made of. */
+function inheritedWater(
+  { madeOf: [first = ''] = [], points }: LayoutFeature,
+  { sources, layout }: ShapeGesture,
+) {
+  const list = byId(sources.pointLists).get(layout.sources.get(first)?.pointsId ?? '')
+  return list?.water && { water: withoutRow(withShoreMoved(list.water, list.points, points)) }
 }
 
 /** The first of those made of a shape that is gone has what only one can have, such as its name. */

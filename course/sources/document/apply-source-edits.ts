@@ -72,8 +72,8 @@ export function applySourceEdits(
     }
   }
   const register = (lists: readonly NewPointList[]) => {
-    for (const { id, points, curve } of lists) {
-      pointLists.set(id, withShape({ id }, points, curve))
+    for (const { id, points, curve, water } of lists) {
+      pointLists.set(id, withShape({ id, ...(water && { water }) }, points, curve))
     }
   }
 
@@ -157,7 +157,7 @@ const sameSizeM = 1.5
  * goes along when the water is moved whole. The first edit may leave out needless nodes, so that only the outline's
  * size tells.
  */
-function withShoreMoved(water: WaterRecord, before: Ring, after: Ring): WaterRecord {
+export function withShoreMoved(water: WaterRecord, before: Ring, after: Ring): WaterRecord {
   const known = water.stretches
   if (!known) return water
   const [from, to] = [ringBounds(before), ringBounds(after)]

@@ -3,6 +3,7 @@
  * a fold that loses something loses it for good: whenever another edit may depend on the one
  * that would go, both stay.
  */
+import { withShoreMoved } from './apply-source-edits'
 import type { NewPointList, SourceEdit } from './document'
 import { collectPointListRefs, collectUnitRefs, unitAliasOf } from './source-refs'
 
@@ -37,7 +38,9 @@ export function compactSourceEdits(edits: readonly SourceEdit[]): SourceEdit[] {
     const carrier = carrierOfPoints.get(id)
     const bringing = editAt(carrier, 'slots') ?? editAt(carrier, 'add')
     if (bringing) {
-      const pointLists = bringing.pointLists.map(list => (list.id === id ? newShape(edit) : list))
+      const pointLists = bringing.pointLists.map(list =>
+        list.id === id ? reshaped(list, edit) : list,
+      )
       put(carrier!, { ...bringing, pointLists })
     } else {
       pointsEditOf.set(id, put(pointsEditOf.get(id) ?? entries.length, edit))
@@ -153,8 +156,16 @@ export function compactSourceEdits(edits: readonly SourceEdit[]): SourceEdit[] {
   return survivors().map(entry => entry.edit)
 }
 
-function newShape({ pointsId: id, points, curve }: Edit<'points'>): NewPointList {
-  return { id, points, ...(curve && { curve }) }
+function reshaped(
+  { id, water, points: before }: NewPointList,
+  { points, curve }: Edit<'points'>,
+): NewPointList {
+  return {
+    id,
+    points,
+    ...(curve && { curve }),
+    ...(water && { water: withShoreMoved(water, before, points) }),
+  }
 }
 
 type NewUnit = Edit<'slots'>['slots'][number]['units'][number]

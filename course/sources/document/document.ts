@@ -94,8 +94,8 @@ export type WaterStretch = {
   banks: ({ edge: WaterEdgeType; bank?: WaterBankType } | null)[]
 }
 
-/** A point list brought by an edit; it never carries provenance. */
-export type NewPointList = Pick<PointList, 'id' | 'points' | 'curve'>
+/** A point list brought by an edit; it never carries provenance, and its water has no row yet. */
+export type NewPointList = Pick<PointList, 'id' | 'points' | 'curve' | 'water'>
 
 export type SourceEdit =
   | { op: 'points'; pointsId: string; points: Ring; curve?: CurveRecord | null }

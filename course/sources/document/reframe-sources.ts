@@ -12,10 +12,10 @@ import {
   landmarksSlot,
   parkingSlot,
   pointSlotDatum,
-  projectCurve,
+  projectPoints,
   withSlotPoint,
 } from '../trace/slot-datum'
-import type { PointList, PreparedSources, SourceUnit } from './document'
+import type { PreparedSources, SourceUnit } from './document'
 import { collectPointListRefs, pointsIdOf } from './source-refs'
 
 const waterwaySlot = 'osmCtx.waterwayLines'
@@ -96,7 +96,7 @@ export function reframePreparedSources(
     context: withClipBounds(withRocksMoved(sources.context, osm), clipBounds),
     units: sources.units.map(unit => moveUnit(unit, playerIds.units.has(unit.id) ? player : osm)),
     pointLists: sources.pointLists.map(list =>
-      movePointList(list, playerIds.pointLists.has(list.id) ? player : osm),
+      projectPoints(list, playerIds.pointLists.has(list.id) ? player : osm),
     ),
   }
 }
@@ -110,22 +110,6 @@ function moveUnit(unit: SourceUnit, move: Transform): SourceUnit {
     return { ...unit, value: { ...value, widthSamples } }
   }
   return unit
-}
-
-function movePointList(list: PointList, move: Transform): PointList {
-  const { curve, water } = list
-  return {
-    ...list,
-    points: list.points.map(move),
-    ...(curve && { curve: projectCurve(curve, move) }),
-    // The shore finds its nodes by their coordinates.
-    ...(water?.stretches && {
-      water: {
-        ...water,
-        stretches: water.stretches.map(stretch => ({ ...stretch, at: move(stretch.at) })),
-      },
-    }),
-  }
 }
 
 /** Rocks belong to no slot and have no points: each holds its own place. */

@@ -114,6 +114,11 @@ export function waterRecordFromTags(tags: OsmTags, osmRef?: string): WaterRecord
   }
 }
 
+/** As another water takes it over. */
+export function withoutRow({ id: _, key: __, ...water }: WaterRecord): WaterRecord {
+  return water
+}
+
 const ownKeys = new Set<string>(Object.values(waterTagKeys))
 
 export function withoutWaterTags(tags: OsmTags): OsmTags {

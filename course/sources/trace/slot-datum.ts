@@ -4,7 +4,7 @@ import { isPlace, isPlainObject } from '../../catalogs/json-value'
 import type { OsmTags } from '../../catalogs/osm-element'
 import type { SourceSlot } from '../../catalogs/surfaces/source-slots'
 import type { Point } from '../../geometry/point'
-import type { CurveRecord } from '../document/document'
+import type { CurveRecord, WaterRecord } from '../document/document'
 import { slotSurfaceKind } from '../golf/golf-surface-kinds'
 import { isPlacedObjectTags } from '../map/placed-objects'
 import type { CanvasDatum } from './canvas-datum'
@@ -87,9 +87,20 @@ export function withCurve<Entry extends object>(
   return curve ? { ...entry, curve } : entry
 }
 
-export function projectPoints<Entry extends { points: Point[]; curve?: CurveRecord | null }>(
+type Outline = { points: Point[]; curve?: CurveRecord | null; water?: WaterRecord }
+
+export function projectPoints<Entry extends Outline>(
   { curve, ...entry }: Entry,
   map: (point: Point) => Point,
 ) {
-  return withCurve({ ...entry, points: entry.points.map(map) }, projectCurve(curve, map))
+  const { points, water } = entry
+  const projected = {
+    ...entry,
+    points: points.map(map),
+    // The shore finds its nodes by their coordinates.
+    ...(water?.stretches && {
+      water: { ...water, stretches: water.stretches.map(one => ({ ...one, at: map(one.at) })) },
+    }),
+  }
+  return withCurve(projected, projectCurve(curve, map))
 }

@@ -27,7 +27,12 @@ import { broughtAlong } from '../../../course/layout/brought-along'
 import { carryNodeValues } from '../../../course/layout/lines/node-widths'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { curveEntryFits, parseCurveTag } from '../../../course/sources/document/curve-tag'
-import type { CurveRecord, PointList, SourceUnit } from '../../../course/sources/document/document'
+import type {
+  CurveRecord,
+  PointList,
+  SourceUnit,
+  WaterRecord,
+} from '../../../course/sources/document/document'
 import { pointsIdOf } from '../../../course/sources/document/source-refs'
 import { cyrb128, pointListKey, stableIdText } from '../../../course/sources/document/stable-ids'
 import { slotSurfaceKind } from '../../../course/sources/golf/golf-surface-kinds'
@@ -306,7 +311,12 @@ function addRow(course: Course, edit: Extract<RowEdit, { op: 'add' }>) {
     type: 'way',
     id: wayOf(id),
     geometry: positionsOf(points),
-    tags: withCurveTag(tagsOf(slot, value, {}), [], points, list.curve),
+    tags: withCurveTag(
+      { ...tagsOf(slot, value), ...shoreTags(list.water, points) },
+      [],
+      points,
+      list.curve,
+    ),
   })
 }
 
@@ -334,7 +344,7 @@ function changeUnit(
     const point = slotPointOf(slot, value)
     const place = point && { lon: point[0], lat: point[1] }
     const tags = Object.fromEntries([...kept, ...changed]) as OsmTags
-    return { ...element, ...place, tags: tagsOf(slot, { ...recordOf(value), tags }, {}) }
+    return { ...element, ...place, tags: tagsOf(slot, { ...recordOf(value), tags }) }
   }
   changeElement(course, row?.id ?? row?.ref ?? rowNameOf(traced, unitId), change, table)
 }
@@ -480,9 +490,9 @@ function withCurveTag(
 }
 
 /** The map's words for what a player chose, where its own tags say something else. */
-function tagsOf(slot: string, value: unknown, hidden: OsmTags): OsmTags {
+function tagsOf(slot: string, value: unknown): OsmTags {
   const entry = recordOf(value)
-  const tags = { ...hidden, ...(recordOf(entry.tags) as OsmTags) }
+  const tags = { ...(recordOf(entry.tags) as OsmTags) }
   const surface = textOf(entry.surface) ?? ''
   switch (slot) {
     case 'osmCtx.houseRings':
@@ -563,6 +573,25 @@ function waterTags({ kind, widthsM }: JsonRecord, tags: OsmTags): OsmTags {
     ...((kind === 'river' || kind === 'stream') && { [waterTagKeys.kind]: kind }),
     ...(widths && { [widthsKey]: widths }),
   }
+}
+
+/** What a water that was copied or split brings along. */
+function shoreTags(water: WaterRecord = {}, points: Ring): OsmTags {
+  const { hazardType, edgeType, bankType, wallMaterial, kind, stretches = [] } = water
+  const fields = points.map(at =>
+    (nearestPlace(stretches, at)?.banks ?? [])
+      .map(met => met && [met.edge, met.bank].filter(Boolean).join('/'))
+      .join('|'),
+  )
+  const tags = {
+    [waterTagKeys.hazard]: hazardType,
+    [waterTagKeys.edge]: edgeType,
+    [waterTagKeys.bank]: bankType,
+    [waterTagKeys.wall]: wallMaterial,
+    [waterTagKeys.kind]: kind,
+    [waterTagKeys.stretches]: stretches.length > 0 ? fields.join(';') : undefined,
+  }
+  return Object.fromEntries(Object.entries(tags).filter(([, text]) => text)) as OsmTags
 }
 
 const waterFieldKeys = {

@@ -7,7 +7,11 @@ import { hiddenOpenings } from '../../../course/draft/shapes/openings'
 import { changesToPost, withRows } from '../../../course/draft/submit/changeset'
 import type { Point } from '../../../course/geometry/point'
 import { projectSourcesToLayout } from '../../../course/layout/project-sources'
-import type { NewPointList } from '../../../course/sources/document/document'
+import type {
+  NewPointList,
+  WaterRecord,
+  WaterStretch,
+} from '../../../course/sources/document/document'
 import { collectPointListRefs, pointsIdOf } from '../../../course/sources/document/source-refs'
 import type { TracedBridge } from '../../../course/sources/map/map-context'
 import { customAssetTags } from '../../../course/sources/map/placed-objects'
@@ -133,6 +137,30 @@ test('what players drew lies where they left it, however the map is lined up lat
 
   await putBack(courseId)
   await putBack(courseId, 2)
+  expect((await readCourse()).traced.sources).toEqual(traced.sources)
+})
+
+test('a copied lake keeps the shore and the penalty area that it was sent with', async () => {
+  const { traced, units, pointLists } = await readCourse()
+  const { value } = units.find(({ slot }) => slot === 'osmCtx.waterRings')!
+  const { points } = pointLists.find(({ id }) => id === pointsIdOf(value))!
+  const stretches = points.map((at, node): WaterStretch => {
+    return { at, banks: [node === 2 ? { edge: 'rocks', bank: 'fescue' } : null] }
+  })
+  const water: WaterRecord = { hazardType: 'yellow', edgeType: 'sand', stretches }
+  const copy: SourceEdit = {
+    op: 'add',
+    unitId: 'copy',
+    slot: 'osmCtx.waterRings',
+    value: { $pts: 'outline' },
+    pointLists: [{ id: 'outline', points, water }],
+  }
+  await submit(courseId, [copy], traced)
+  const after = (await readCourse()).pointLists.findLast(one => one.water)!.water!
+  expect(after).toMatchObject({ hazardType: 'yellow', edgeType: 'sand', id: expect.any(String) })
+  expect(after.stretches![2]).toMatchObject({ banks: [{ edge: 'rocks', bank: 'fescue' }] })
+  expect(after.stretches![3]).toMatchObject({ banks: [null] })
+  await putBack(courseId)
   expect((await readCourse()).traced.sources).toEqual(traced.sources)
 })
 

@@ -1,5 +1,9 @@
 import { type RefObject, useCallback, useLayoutEffect, useState } from 'react'
 import type { MapBatch } from '../../../course/draft/changes/map-history'
+import {
+  applyWaterStretchEdits,
+  waterStretchEditsById,
+} from '../../../course/draft/shapes/water-edits'
 import type { CourseDraft } from '../../draft/course-draft'
 import { useDraft, useDraftSource } from '../../draft/use-draft'
 import type {
@@ -26,7 +30,7 @@ const latestEditOf = ({ map }: Pick<CourseDraft, 'map'>) => map.batches[map.curs
 
 /** Turns what the player does to shapes on a step's map into edits of the draft; `refusal` says why one wasn't taken. */
 export function useMapStepGestures(
-  { latest, apply, base, isUpToDate }: CourseMapEditor,
+  { latest, apply, base, isUpToDate, layerChanges }: CourseMapEditor,
   map: StepMap,
 ) {
   const { editor, document, steps, step, brush, treeAreas, editAreas, selectDrawn } = map
@@ -54,7 +58,17 @@ export function useMapStepGestures(
       returns.isEdited()
       const { sources, shapes: layout } = latest()
       if (!sources || !layout) return
-      const editing = { sources, layout, base, steps, step, brush, treeAreas, drawnUnits }
+      const withShores = applyWaterStretchEdits(sources, waterStretchEditsById(layerChanges))
+      const editing = {
+        sources: withShores,
+        layout,
+        base,
+        steps,
+        step,
+        brush,
+        treeAreas,
+        drawnUnits,
+      }
       const { changes, refusal, unitOfShape, treeAreas: areas } = sortGesture(told, editing)
       const filled = editAreas(areas.changed, areas.removed, areas.drawn)
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
@@ -81,6 +95,7 @@ export function useMapStepGestures(
       step,
       brush,
       apply,
+      layerChanges,
     ],
   )
   // The next edit settles it, and so does an undo; neither brings it back when it is undone in turn.
