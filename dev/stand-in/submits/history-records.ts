@@ -270,20 +270,23 @@ function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
     return [{ ...record, field: 'position', kind: 'add', ...replaced, after: pair(change.at) }]
   }
   const retag = op === 'layoutRetag' ? change : change.retag
-  // The day is the last to be set, and the first to be put back: the pin goes by it.
-  const labels = (['pinPosition', 'target', 'pinDay'] as const)
+  // A pin goes by its day, which is the first to be set, and the last to be put back.
+  const targetId = retag?.pinDay ? key!.replace(/[^-]+$/, retag.pinDay) : key
+  const labels = (['pinDay', 'pinPosition', 'target'] as const)
     .filter(field => retag?.[field] !== undefined)
     .map(field => ({
       ...record,
+      ...(field !== 'pinDay' && { targetId }),
       field,
       kind: 'setField',
       before: retag?.from?.[field] ?? null,
       after: retag?.[field],
     }))
-  if (op === 'layoutRetag') return labels
+  // One that others have taken off, or given another day, stays as it is.
+  if (op === 'layoutRetag') return known ? labels : []
   const before = change.from && pair(change.from)
-  const move = { ...record, field: 'position', kind: 'setField', before, after: pair(change.to) }
-  return [move, ...labels]
+  const after = pair(change.to)
+  return [...labels, { ...record, targetId, field: 'position', kind: 'setField', before, after }]
 }
 
 function plantRecord(table: string, edit: TreeEdit | RockEdit): HistoryRecord {
