@@ -23,7 +23,7 @@ const known: readonly RegExp[] = [
   // Such a pin comes back without its place on the green.
   /^answered "mine", pin on hole \d+: pinPosition "\w+" is null/,
   // Who has put a tee of the same name in its stead loses its boxes with the tee that others took off the card.
-  /^read, with what others did, teeBox on hole \d+: gone/,
+  /^re(ad|loaded), with what others did, teeBox on hole \d+: gone/,
   // Ground that is reshaped again takes the place of what the draft had there, and goes back to the course's.
   /^undone at once, the reshaped ground/,
   // An edge that both have drawn has one curve.

@@ -12,7 +12,7 @@ export function followTeeRenamesByOthers(
   { tees }: DraftedCard,
 ): DraftContent {
   const namesNow = new Map(tees.map(({ id, name }) => [id, name]))
-  const renamed = new Map(before?.tees.map(({ id, name }) => [name, namesNow.get(id) ?? name]))
+  const renamed = new Map(before?.tees.map(({ id, name }) => [name, namesNow.get(id)]))
   const nameNow = (name: string) => renamed.get(name) ?? name
   const keyNow = (key: string) =>
     key.replace(/^(tee-\d+-)(.+)$/, (_, hole: string, name: string) => hole + nameNow(name))
@@ -23,7 +23,9 @@ export function followTeeRenamesByOthers(
       ? { ...change, ...label, key: keyNow(change.key) }
       : { ...change, ...label }
   })
-  const removedTees = content.removedTees.map(nameNow)
+  // By the time that it is submitted, another tee may have the name of one that others have taken off.
+  const isThere = (name: string) => !renamed.has(name) || renamed.get(name) !== undefined
+  const removedTees = content.removedTees.filter(isThere).map(nameNow)
   const next = withSlot(content, 'layout', layout)
   return removedTees.join() === content.removedTees.join() ? next : { ...next, removedTees }
 }
