@@ -8,8 +8,6 @@ const cacheName = 'course-maps'
 const mostKept = 8
 /** Smaller ones are made as fast as they are read. */
 const leastLength = 100_000
-/** A busy disk must not keep a map away that can be made anew. */
-const mostWaitMs = 1000
 /** What can wait leaves a page its first moments. */
 const restMs = 3000
 
@@ -25,9 +23,8 @@ export async function keptMap(from: readonly Content[]): Promise<KeptMap> {
   const nothingKept = { keep() {} }
   // Live reload changes the program, and not its name.
   if (!import.meta.env.PROD) return nothingKept
-  const tooLate = new Promise<KeptMap>(resolve => setTimeout(resolve, mostWaitMs, nothingKept))
   // Where nothing can be kept, it is made each time.
-  return Promise.race([findKept(from).catch(() => nothingKept), tooLate])
+  return findKept(from).catch(() => nothingKept)
 }
 
 async function findKept(from: readonly Content[]): Promise<KeptMap> {
