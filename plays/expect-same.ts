@@ -24,6 +24,8 @@ const known: readonly RegExp[] = [
   /^answered "mine", pin on hole \d+: pinPosition "\w+" is null/,
   // Who has put a tee of the same name in its stead loses its boxes with the tee that others took off the card.
   /^re(ad|loaded), with what others did, teeBox on hole \d+: gone/,
+  // A tee may have the name back that this player has given another one. Until that has a new one, their boxes are one's.
+  /^answered "theirs", teeBox on hole \d+: gone/,
   // Ground that is reshaped again takes the place of what the draft had there, and goes back to the course's.
   /^undone at once, the reshaped ground/,
   // An edge that both have drawn has one curve.
