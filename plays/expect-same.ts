@@ -15,7 +15,7 @@ const known: readonly RegExp[] = [
   // Whether a boundary is played is only known once it is on the course.
   /out_of_bounds polygon: notPlayed/,
   // Where this player has set no width for a node, the stream keeps what others have set there.
-  /(answer|read, with ).*, river line: width at node/,
+  /(answer|re(ad|loaded), with ).*, river line: width at node/,
   // A box goes by the name of its tee, which both may have changed, or one may have taken off the card.
   /(others did|answered "some"), (teeBox on hole \d+: name|tee: from on \d+)/,
   // A marker that others have removed is out of sight, until the answer puts it where this player had moved it.
@@ -26,6 +26,8 @@ const known: readonly RegExp[] = [
   /^re(ad|loaded), with what others did, teeBox on hole \d+: gone/,
   // A tee may have the name back that this player has given another one. Until that has a new one, their boxes are one's.
   /^answered "theirs", teeBox on hole \d+: gone/,
+  // A day that the pin had again already is put back, too.
+  /^put back, pin on hole \d+: pinDay/,
   // Ground that is reshaped again takes the place of what the draft had there, and goes back to the course's.
   /^undone at once, the reshaped ground/,
   // An edge that both have drawn has one curve.

@@ -11,3 +11,9 @@ test.each<DraftChange>([
   expect(isGone(change, true, noRowLabels)).toBe(true)
   expect(isGone(change, { type: 'Polygon', coordinates: [] }, noRowLabels)).toBe(false)
 })
+
+test('a pin that others have taken off has no day to be changed', () => {
+  const change = { op: 'layoutRetag', key: 'pin-1-friday', pinDay: 'sunday' } as const
+  expect(isGone(change, null, noRowLabels)).toBe(true)
+  expect(isGone(change, 'saturday', noRowLabels)).toBe(false)
+})

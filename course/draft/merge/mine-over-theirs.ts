@@ -29,6 +29,9 @@ function overTheirs(
     const pinDay = /^pin-\d+-([a-z]+)$/.exec(key)?.[1]
     return { op: 'layoutAdd', kind, label, holeNumber, at, ...(pinDay && { pinDay }) }
   }
+  // Every pin has a day and a place on the green, so the pin is gone, and this doesn't say where it stood.
+  if (change.op === 'layoutRetag' && !('target' in change) && (current ?? null) === null)
+    return null
   if (change.op === 'unit' && change.from !== undefined && isPlainObject(current)) {
     return { ...change, value: joinValues(change.value, current, [change.from]) }
   }

@@ -282,8 +282,7 @@ function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
       before: retag?.from?.[field] ?? null,
       after: retag?.[field],
     }))
-  // One that others have taken off, or given another day, stays as it is.
-  if (op === 'layoutRetag') return known ? labels : []
+  if (op === 'layoutRetag') return labels
   const before = change.from && pair(change.from)
   const after = pair(change.to)
   return [...labels, { ...record, targetId, field: 'position', kind: 'setField', before, after }]
