@@ -48,6 +48,16 @@ test.each<[string, Partial<HistoryChange>, string]>([
     'Tees & yardages | Blue tee | Hole 3 yardage: 350 → 360',
   ],
   [
+    'tees',
+    { field: 'name', kind: 'add', before: null, after: 'Gold' },
+    'Tees & yardages | Gold tee | Added',
+  ],
+  [
+    'tees',
+    { field: 'name', kind: 'remove', before: 'Gold', after: null },
+    'Tees & yardages | Gold tee | Taken off the card',
+  ],
+  [
     'clubs',
     { kind: 'add', after: { name: 'New GC' }, subject: { fromName: 'Old GC' } },
     'Club | Club | Club: Old GC → New GC, a club of its own',

@@ -143,6 +143,16 @@ const cardCell: Teller = ({ table, kind, field, before, after, targetId }, conte
       )
     : null
 
+const teeOnCard: Teller = ({ kind, before, after }, context) => {
+  const isAdded = kind === 'add'
+  const name = unwrapValue(isAdded ? after : before)
+  if (typeof name !== 'string') return null
+  return asDraftChange(
+    isAdded ? { op: 'addTee', name, isCombo: false } : { op: 'removeTee', name },
+    context,
+  )
+}
+
 const look: Teller = ({ field, before, after }, context) => {
   const record = isPlainObject(after) ? after : {}
   const from = unwrapValue(before) ?? null
@@ -385,7 +395,7 @@ const tellers: ReadonlyMap<string, readonly Teller[]> = new Map([
   ['courses', [otherClub, cardCell]],
   ['holes', [cardCell]],
   ['hole_tees', [cardCell]],
-  ['tees', [cardCell]],
+  ['tees', [cardCell, teeOnCard]],
   ['course.look', [look]],
   ['course.addHoles', [draftedChange]],
   ['course.canvas', [draftedChange]],
