@@ -157,6 +157,14 @@ const told: [
     'An aim point: placed',
   ],
   [
+    { op: 'layoutAdd', holeNumber: 4, kind: 'pin', at, pinDay: 'sunday' },
+    'Place a Sunday pin on hole 4',
+    '',
+    'layout',
+    'Hole 4',
+    'A Sunday pin: placed',
+  ],
+  [
     { op: 'layoutAdd', holeNumber: 4, kind: 'teeBox', label: 'Blue', at, target: 'new:1' },
     'Place a Blue tee on hole 4',
     'playing to a pin placed in this draft',

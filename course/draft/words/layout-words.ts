@@ -43,10 +43,11 @@ export function layoutElementOfKey(key: string): { hole: number | null; element:
 export const targetPhrase = (target: string) =>
   target.startsWith('new:') ? 'a pin placed in this draft' : layoutElementPhrase(target)
 
-/** An element as it is placed: "a White tee". */
-export function placedElement({ kind, label }: LayoutAdd): string {
+/** An element as it is placed: "a White tee", "a Sunday pin". */
+export function placedElement({ kind, label, pinDay }: LayoutAdd): string {
   const article = kind === 'aimPoint' ? 'an' : 'a'
-  return [article, label, elementNouns[kind]].filter(Boolean).join(' ')
+  const name = kind === 'pin' ? capitalise(label ?? pinDay ?? '') : label
+  return [article, name, elementNouns[kind]].filter(Boolean).join(' ')
 }
 
 export const setsOnlyTarget = ({ pinDay, pinPosition, target }: LayoutRetag) =>

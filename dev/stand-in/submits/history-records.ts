@@ -256,6 +256,8 @@ function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
     key,
     holeNumber: 'holeNumber' in change ? change.holeNumber : (layoutElementOfKey(key!).hole ?? 0),
     ...('kind' in change && { elementKind: change.kind, label: change.label ?? undefined }),
+    // Pins go by their day.
+    ...('pinDay' in change && { label: change.pinDay ?? undefined }),
   }
   const record = { table: 'directory.hole_elements', subject, targetId: key }
   const known = holeLayoutOf(course)
