@@ -236,7 +236,8 @@ export const helpTopics = {
         <b>Ctrl</b> while dragging to keep the move on one axis.
       </>,
       <>
-        <b>Split Shape</b>: select two points of a polygon that are not next to each other.
+        <b>Split Shape</b>: select two points of a polygon that are not next to each other, the
+        second with <b>Ctrl/Cmd+Click</b>.
       </>,
     ),
   },

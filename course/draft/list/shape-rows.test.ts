@@ -3,13 +3,13 @@ import type { FeatureSource, LayoutDocument, LayoutFeature } from '../../layout/
 import type { PreparedSources } from '../../sources/document/document'
 import { shapeRowNamer } from './shape-rows'
 
-//  Two courses: the draft deleted `old` and `dry`, and drew `new`; `pond` stands in both.
+//  Two courses: the draft deleted `old` and `dry`, and drew `new`; `pond` stands in both, now with `islet`.
 const feature = (id: string, surface: string): LayoutFeature =>
   ({ id, surface, renderType: 'polygon', points: [] }) as unknown as LayoutFeature
 const source = (name: string): FeatureSource => ({
   pointsId: `p-${name}`,
   unitIds: [`u-${name}`],
-  role: 'golf-area',
+  role: name === 'islet' ? 'water-island' : 'golf-area',
   editable: true,
 })
 const layoutOf = (...shapes: [string, string][]): LayoutDocument => ({
@@ -24,11 +24,12 @@ const sources: PreparedSources = {
   units: [],
   pointLists: [
     { id: 'p-new', points: [], title: 'The Coffin' },
+    { id: 'p-islet', points: [], water: { id: 'w1' } },
     { id: 'p-pond', points: [], water: { id: 'w1' } },
   ],
 }
 const namer = shapeRowNamer({
-  drafted: layoutOf(['new', 'sand'], ['pond', 'lake']),
+  drafted: layoutOf(['new', 'sand'], ['islet', 'rough'], ['pond', 'lake']),
   sources,
   stored: layoutOf(['old', 'green'], ['dry', 'lake'], ['pond', 'lake']),
   storedSources: sources,

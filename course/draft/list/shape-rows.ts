@@ -174,7 +174,9 @@ function shapeIndex(
   for (const [featureId, source] of shapes.sources) {
     if (!groupOf.has(featureId)) continue
     const waterId = waterOf.get(source.pointsId ?? '')
-    if (waterId !== undefined) putFirst(byWater, waterId, featureId)
+    // An island has its lake's row, also when the lake is gone.
+    const isWater = waterId !== undefined && source.role !== 'water-island'
+    if (isWater) putFirst(byWater, waterId, featureId)
     for (const unitId of source.unitIds) putFirst(byUnit, unitId, featureId)
     const key = sourceKeyOf(source)
     if (key !== undefined) putFirst(byKey, key, featureId)

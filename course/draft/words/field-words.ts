@@ -21,6 +21,7 @@ export const fieldLabels: ReadonlyMap<string, string> = new Map([
   ['bridge:name', 'Name'],
   ['hazardType', 'Penalty area'],
   ['edgeType', 'Edge'],
+  ['stretches', 'Edge at a node'],
   ['bankType', 'Bank'],
   ['species', 'Species'],
   ['teskgolf:hazard', 'Penalty area'],

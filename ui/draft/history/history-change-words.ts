@@ -34,6 +34,7 @@ import { fieldDiffs, fieldLabelOf, fieldValueText } from '../../../course/draft/
 import { groundSettingLabels } from '../../../course/draft/words/ground-setting-words'
 import { reshapeWords } from '../../../course/draft/words/outline-words'
 import type { PreparedSources } from '../../../course/sources/document/document'
+import { pointListRefsOf } from '../../../course/sources/document/source-refs'
 import type { HistoryChange } from '../../../server/types/course-history'
 import {
   historyValueOrNone,
@@ -195,8 +196,15 @@ const holeElement: Teller = ({ kind, field, before, after, subject }, context) =
     : null
 }
 
-/** What the server's rows are called on the map; of several outlines of one row the first counts. */
-const shapesOfRows = rememberedOf((sources: PreparedSources) => {
+/**
+ * What the server's rows are called on the map; of several outlines of one row the first counts, and an island never
+ * stands for its lake.
+ */
+const shapesOfRows = rememberedOf((course: PreparedSources) => {
+  const islands = course.units.filter(({ slot }) => slot === 'osmCtx.waterIslandRings')
+  const ofIslands = new Set(islands.flatMap(({ value }) => pointListRefsOf(value)))
+  const pointLists = course.pointLists.filter(({ id }) => !ofIslands.has(id))
+  const sources = { ...course, pointLists }
   const rows = [...pointListRows(sources), ...pointUnitRows(sources)].reverse()
   const elements = sources.pointLists.flatMap(({ id, osmSource }) =>
     osmSource ? [[osmSource.elementRef, id] as const] : [],
