@@ -345,8 +345,10 @@ function shapeRecord(
   }
   const { unitId } = change
   const unit = storedUnit(course, traced, unitId)
+  const slot = change.op === 'add' ? change.slot : unit?.slot
   const setting = [change.op === 'remove' ? null : change.value, unit?.value].find(isGroundSetting)
-  if (setting) {
+  // Pictures have a key, too.
+  if (setting && slot === 'groundSettings') {
     const before = (unit?.value as GroundSetting | undefined)?.value
     const after = change.op === 'remove' ? null : setting.value
     const kind = change.op === 'unit' ? 'setField' : change.op

@@ -503,10 +503,12 @@ test('what a version added keeps its name once it is gone', async () => {
   const model = { type: 'customAsset', point: [500, 500], tags: osmTags }
   const { water } = pointLists.find(list => list.water)!
   const ground = { row: 1, terrainId: 't', deltasCm: [30], from: null }
+  const scan = { key: 'pictures/scan.png', label: 'Scan', widthM: 900 }
   const changes: DraftChange[] = [
     drawn('beach'),
     drawn('lake'),
     { op: 'add', unitId: 'model', slot: 'osmCtx.landmarks', value: model, pointLists: [] },
+    { op: 'add', unitId: 'scan', slot: 'referenceImages', value: scan, pointLists: [] },
     { op: 'water', waterId: water!.id!, field: 'kind', value: 'lake', from: 'pond' },
     { op: 'groundBlock', col: 2, ...ground },
     { op: 'groundBlock', col: 3, ...ground },
@@ -516,6 +518,7 @@ test('what a version added keeps its name once it is gone', async () => {
     'Land cover | Beach 1 | Added',
     'Water | Lake 2 | Added',
     'Custom assets | Fairway bench | Placed',
+    'Picture | Picture scan | Added',
     'Water | Lake 1 | Kind: Pond → Lake',
     'Made in the game | Ground reshaped in the game | Ground reshaped in the game: about 32 m²',
   ])
@@ -528,7 +531,7 @@ test('what a version added keeps its name once it is gone', async () => {
   await submit(courseId, removals, now.traced)
   expect(await toldInHistory()).toContain('Custom assets | Fairway bench | Taken off')
   const titles = (await toldInHistory(1)).map(line => line.split(' | ')[1])
-  expect(titles.slice(0, 4)).toEqual(['Beach 1', 'Lake 2', 'Fairway bench', 'Lake 1'])
+  expect(titles.slice(0, 4)).toEqual(['Beach 1', 'Lake 2', 'Fairway bench', 'Picture scan'])
 })
 
 test('a new type of a shape that somebody has deleted meanwhile is asked about, and not lost', async () => {
