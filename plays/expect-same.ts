@@ -59,15 +59,16 @@ export function expectJoined(
   )
   // One's house or stream may lie where another draws a lake.
   const isFlooded = lakes.some(one => differences(before!, one).length > 0)
-  // What others have placed for a tee goes with it when it is taken off the card.
+  // What others have placed or moved for a tee goes with it when it is taken off the card.
   const left = new Set(now.map(({ key }) => key))
   const gone = views[2].filter(({ kind, key }) => kind === 'tee' && !left.has(key))
   const isOfGone = ({ kind, facts }: Thing) =>
     kind.startsWith('teeBox') && gone.some(tee => tee.facts.name === facts.name)
   const mayTell = (thing: Thing) =>
     !(isFlooded && /^(houses|river) /.test(thing.kind)) && !isOfGone(thing)
-  const [wanted, found] = joined(views, now, keep)
-  expectSame(`${when}, with what others did`, wanted.filter(mayTell), found.filter(mayTell))
+  const [base, mine, theirs, found] = [...views, now].map(things => things.filter(mayTell))
+  const both = joined([base!, mine!, theirs!], found!, keep)
+  expectSame(`${when}, with what others did`, ...both)
 }
 
 export const expectAnswered = (views: Views, now: Shown, keep: Keep) =>
