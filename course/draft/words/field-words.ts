@@ -59,7 +59,14 @@ const absentTexts: ReadonlyMap<string, string> = new Map([
 ])
 
 /** Told elsewhere, or never by the player's hand. */
-const untoldFields = new Set(['$pts', 'points', 'numberedByPlayer', 'roofFaces', 'building'])
+const untoldFields = new Set([
+  '$pts',
+  'points',
+  'widthSamples',
+  'numberedByPlayer',
+  'roofFaces',
+  'building',
+])
 
 export function surfaceFieldLabel(slot: string, before: unknown, after: unknown): string {
   const either = (test: (surface: string) => boolean) =>
