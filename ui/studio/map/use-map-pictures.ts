@@ -1,6 +1,5 @@
 import { useQueries } from '@tanstack/react-query'
 import { type RefObject, useEffect, useMemo } from 'react'
-import { courseKey } from '../../courses/course-queries'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
 import { directoryApi } from '../../frame/api/server'
 import type { ImageryOverlay } from '../../map/canvas-assets'
@@ -14,7 +13,8 @@ export function useReferenceImageUrls(
 ): ReadonlyMap<string, string> {
   return useQueries({
     queries: keys.map(key => ({
-      queryKey: courseKey('course-editor', courseId, 'reference-image', key),
+      // It stays the same in every version of the course.
+      queryKey: ['reference-image', courseId, key],
       queryFn: async () => ({ key, ...(await directoryApi.referenceImageUrl(courseId, key)) }),
       staleTime: 'static' as const,
     })),
