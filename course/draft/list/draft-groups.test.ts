@@ -84,7 +84,9 @@ test.each<[string, TreeEdit[], object]>([
 test('areas of trees that are changed, deleted or renamed are told of, though no tree counts', () => {
   const edits: TreeEdit[] = [
     { op: 'area', areaId: 'a', spacingM: 9, mix: null },
-    { op: 'area', areaId: null, ref: 'new', spacingM: 9, mix: null },
+    { op: 'area', areaId: null, ref: 'new:tree:1', spacingM: 9, mix: null },
+    { op: 'area', areaId: 'new:tree:1', spacingM: 7, mix: null },
+    { op: 'areaTitle', areaId: 'new:tree:1', title: 'Spinney' },
     { op: 'areaTitle', areaId: 'a', title: 'Copse' },
     { op: 'areaTitle', areaId: 'b', title: 'Grove' },
     { op: 'areaRemove', areaId: 'b' },

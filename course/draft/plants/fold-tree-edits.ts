@@ -1,6 +1,8 @@
 /** Sums up what the edits of a draft, taken in their order, come to for each tree. */
+import { treeSpeciesOf } from '../../catalogs/trees/tree-species-choice'
 import type { LatLon, Point } from '../../geometry/point'
 import { sameSpot } from '../../geometry/same-spot'
+import { treeIdAt } from '../../sources/trees/tree-tile-grid'
 import { isNewRef } from '../changes/card-draft-keys'
 import type { TreeEdit } from '../changes/draft-change'
 import { type AreaPolygon, areaTest, sampleAreaPoints } from './tree-areas'
@@ -114,7 +116,9 @@ function foldTreeEdit(fold: TreeEditFold, edit: TreeEdit) {
         edit.polygons ?? edit.was ?? [],
         edit.spacingM,
       ).entries()) {
-        added.set(`${area}:${index}`, bareTree(point))
+        // The course's mix would give them other species than the area's own.
+        const species = edit.mix && treeSpeciesOf({ id: treeIdAt(...point) }, edit.mix)
+        added.set(`${area}:${index}`, bareTree(point, species ?? null))
       }
       return
     }

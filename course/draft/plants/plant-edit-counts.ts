@@ -85,17 +85,17 @@ export const editCountsText = (counts: EditCounts): string =>
     .map(kind => `${counts[kind].toLocaleString()} ${kind}`)
     .join(', ')
 
-/** No count of trees tells what became of areas that were there before. */
+/** No count of trees tells what became of areas that were there before, or what a deleted one felled. */
 export function areaEditsText(edits: readonly TreeEdit[]): string {
   const areasOf = (op: 'area' | 'areaRemove' | 'areaTitle') => [
     ...new Set(edits.flatMap(edit => (edit.op === op && edit.areaId ? edit.areaId : []))),
   ]
   const deleted = areasOf('areaRemove')
-  const isLeft = (id: string) => !deleted.includes(id)
+  const isStored = (id: string) => !deleted.includes(id) && !isNewRef(id)
   const told = {
-    changed: areasOf('area').filter(isLeft),
+    changed: areasOf('area').filter(isStored),
     deleted,
-    renamed: areasOf('areaTitle').filter(isLeft),
+    renamed: areasOf('areaTitle').filter(isStored),
   }
   return Object.entries(told)
     .flatMap(([word, { length }]) => (length > 0 ? `${countNoun(length, 'area')} ${word}` : []))

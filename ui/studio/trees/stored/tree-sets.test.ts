@@ -50,18 +50,20 @@ test('edits change the sets that they reach, and leave the others as they are', 
   expect(edit([near, far], [], toCanvas)).toEqual([near, far])
 })
 
-test('an area lays its trees in place of those that stood there', () => {
+test('an area lays trees of its own mix in place of those that stood there', () => {
   const polygons = [[square(0, 0, 30)]]
+  const mix = [{ species: pine, weight: 1 }]
   const sets = [treeSet({ x: 5, y: 5 }, { x: 40, y: 5 })]
   const [kept, laid] = treeSetEditor()(
     sets,
     edits(
       { op: 'add', ref: 'new:tree:1', tree: { lon: 6, lat: -6 } },
-      { op: 'area', ref: 'new:tree:2', areaId: null, polygons, spacingM: 1e6, mix: null },
+      { op: 'area', ref: 'new:tree:2', areaId: null, polygons, spacingM: 1e6, mix },
     ),
     toCanvas,
   )
   expect(kept!.ids).toEqual(['0:0:5:40'])
+  expect(new Set(laid!.species)).toEqual(new Set([pine]))
   expect(laid!.ids.every(id => id.startsWith('area:new:tree:2:1:'))).toBe(true)
 })
 
