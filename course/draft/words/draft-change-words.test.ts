@@ -231,15 +231,23 @@ const told: [
   [
     {
       op: 'look',
-      field: 'teeMarker:0000000a-0000-4000-8000-000000000002',
+      field: 'teeMarker:white',
       value: '',
       from: 'pine',
     },
-    "The course's tee marker",
-    'Pine cone → none',
+    "The course's White tee marker",
+    "Pine cone → the course's",
     'look',
-    'Tee marker',
-    'Pine cone → none',
+    'White tee marker',
+    "Pine cone → the course's",
+  ],
+  [
+    { op: 'look', field: 'pinFlag:paintedCupRim', value: 'true', from: 'false' },
+    "The course's painted cup",
+    'no → yes',
+    'look',
+    'Painted cup',
+    'no → yes',
   ],
   [
     { op: 'look', field: 'grass', value: 'bent', from: null },

@@ -6,13 +6,31 @@ import {
   teeMarkers,
   turfSurfaces,
 } from '../../catalogs/look/look-choices'
-import { assetIdOf, pinFlagLabels } from '../../catalogs/look/pin-flag-look'
+import { assetIdOf, type PinFlagField, pinFlagLabels } from '../../catalogs/look/pin-flag-look'
 import { regionalPlantingMixes } from '../../catalogs/trees/regional-planting-mixes'
 import type { DraftRowLabels } from '../card/card-rows'
 import type { ChangeWords, LookChange } from '../changes/draft-change'
 import { treeTypeText } from './field-words'
 
+const pinFlagNouns: Record<PinFlagField, string> = {
+  colorMode: 'flag colours',
+  frontColor: 'front pin flag',
+  middleColor: 'middle pin flag',
+  backColor: 'back pin flag',
+  flagColor: 'flag colour',
+  pattern: 'flag pattern',
+  patternColor: 'flag pattern colour',
+  patternScale: 'flag pattern size',
+  logoSize: 'flag logo size',
+  stickPattern: 'flagstick pattern',
+  stickColor: 'flagstick colour',
+  stickColor2: 'second flagstick colour',
+  stickStripes: 'flagstick bands',
+  paintedCupRim: 'painted cup',
+}
+
 const lookFieldNouns: ReadonlyMap<string, string> = new Map([
+  ...Object.entries(pinFlagNouns).map(([field, noun]) => [`pinFlag:${field}`, noun] as const),
   ...[bunkerSands, desertSoils].map(({ key, label }) => [key, label.toLowerCase()] as const),
   ...turfSurfaces.flatMap(({ id, label }) => [
     [`surfaceDryness:${id}`, `${label.toLowerCase()} dryness`] as const,
@@ -45,6 +63,7 @@ const valueNames: ReadonlyMap<string, ReadonlyMap<string, string>> = new Map([
   ...Object.entries(pinFlagLabels).map(
     ([field, labels]) => [`pinFlag:${field}`, new Map(Object.entries(labels))] as const,
   ),
+  ['pinFlag:paintedCupRim', new Map(Object.entries({ true: 'yes', false: 'no' }))],
   ['teeMarker', namesOf(teeMarkers)],
   ['treePreset', namesOf(regionalPlantingMixes)],
   ['housePreset', new Map(Object.entries(housePresetLabels))],
@@ -52,7 +71,7 @@ const valueNames: ReadonlyMap<string, ReadonlyMap<string, string>> = new Map([
 
 /** As the panel shows it where it is set. */
 function valueText(field: string, value: string): string {
-  if (!value) return 'none'
+  if (!value) return field.startsWith('teeMarker:') ? "the course's" : 'none'
   if (/^surface(Dryness|Warmth):|^pinFlag:logoSize$/.test(field)) {
     return `${Math.round(Number(value) * 100)} %`
   }
@@ -75,7 +94,7 @@ function logoWords(value: string, assetNames: DraftRowLabels['assetNames']): str
 
 export function lookChangeWords(
   { field, value, from }: LookChange,
-  { lookShown, assetNames }: DraftRowLabels,
+  { lookShown, assetNames, teeNames }: DraftRowLabels,
 ): ChangeWords {
   // Once a change is published, the course shows what came of it.
   const shown = lookShown?.[field]
@@ -90,8 +109,9 @@ export function lookChangeWords(
       to: logoWords(value, assetNames),
     }
   }
+  const tee = teeNames.get(field.replace(/^teeMarker:/, ''))
   return {
-    what: `The course's ${lookFieldNoun(field)}`,
+    what: `The course's ${tee ? `${tee} tee marker` : lookFieldNoun(field)}`,
     ...(old && { from: valueText(field, old) }),
     to: valueText(field, value),
   }
