@@ -36,14 +36,15 @@ type HoleCardProps = CardProps &
     /** While holes are dragged, those of the place it would take. */
     number: number
     par: number | null
+    cardYardages: LayoutHole['cardYardages']
     handle: ReactNode
   }
 
 const selectHint = 'Click to select, then drag on the map to move'
 
 export function HoleCard(props: HoleCardProps) {
-  const { active, expanded, onToggle, number, par, handle, ...body } = props
-  const yards = shownYardage(body.hole)
+  const { active, expanded, onToggle, number, par, cardYardages, handle, ...body } = props
+  const yards = shownYardage({ ...body.hole, cardYardages })
   return (
     <CardFrame
       {...{ active, expanded, onToggle, handle }}

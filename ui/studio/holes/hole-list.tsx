@@ -134,6 +134,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
         {holes.map((hole, index) => {
           const { holeNumber } = hole
           const { place, lifted, offset } = row(index)
+          const card = holes[place] ?? hole
           const isPlacingHere = placing?.holeNumber === holeNumber
           const isSelectedHere = hole.elements.some(({ key }) => key === selectedKey)
           return (
@@ -153,8 +154,9 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
               placing={isPlacingHere ? placing : null}
               slope={slope}
               actions={actions}
-              number={holes[place]?.holeNumber ?? holeNumber}
-              par={isDragging ? (holes[place]?.par ?? hole.par) : hole.par}
+              number={card.holeNumber}
+              par={card.par}
+              cardYardages={card.cardYardages}
               tees={teeRows}
               cursor={isPlacingHere && placing.type === 'pin' ? cursor : null}
               hasCanvas={!!layout.canvas}
