@@ -25,10 +25,12 @@ function addCourse({ state, account, body }: SignedInCall): Course {
   // Towns that only the map knows have no id, either.
   const town = cityId ? state.towns.find(({ id }) => id === cityId) : undefined
   const { lat, lon } = town ?? state.towns[0]!
-  const club =
-    parent?.club ??
-    newClub(randomUUID(), clubName ?? name, { address: address ?? '', city: town?.name ?? '' })
   const center: Point = footprint ? [footprint.centerLon, footprint.centerLat] : [lon, lat]
+  const isAtClub = (one: Course) =>
+    one.club.name === clubName && kmBetween(latLon(one), { lat: center[1], lon: center[0] }) < 10
+  const club =
+    (parent ?? state.courses.find(isAtClub))?.club ??
+    newClub(randomUUID(), clubName ?? name, { address: address ?? '', city: town?.name ?? '' })
   const holes: Added['holes'] = body.holes ?? []
   const tees: Added['tees'] = body.tees ?? []
   const fields: Added['fields'] = body.fields ?? []
