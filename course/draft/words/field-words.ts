@@ -45,6 +45,8 @@ export const fieldLabels: ReadonlyMap<string, string> = new Map([
   ['ramp', 'Ramp'],
   ['widthM', 'Width'],
   ['rotationDeg', 'Turned'],
+  ['yaw', 'Turned'],
+  ['scale', 'Size'],
   ...Object.entries(roofTagLabels),
 ])
 
