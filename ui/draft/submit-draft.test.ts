@@ -805,6 +805,14 @@ test('a submit is over although the emptied draft is never saved', async () => {
   expect(read().submitting).toBe(false)
 })
 
+test('a submit that merges the course into another one does not wait to read it', async () => {
+  const { read, page } = await openDraft()
+  page.readAgain = () => new Promise(() => {})
+  const picks = { survivorId: 'c2', nameFrom: 'c2', cardFrom: 'c2' }
+  read().setMerge({ op: 'mergeListings', courseIds: ['c1', 'c2'], ...picks })
+  expect(await read().submit('')).toMatchObject({ version: 8 })
+})
+
 test('edits after a submit start from the course as it is now', async () => {
   const { store } = await openDraft('c1', [[]])
   expect(store.state().baseRevision).toBe('7')

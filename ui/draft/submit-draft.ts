@@ -204,6 +204,9 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     if (footprint) showFootprint(cache, courseId, footprint)
     store.submitted(publish, revision, how)
     const read = store.courseChanged(revision)
+    // A course that was merged into another one can't be read any more.
+    if (changes.some(change => change.op === 'mergeListings' && change.survivorId !== courseId))
+      return
     // What was submitted gets new names by that, which further edits need.
     await atMost(mostRenewalMs, read)
   }
