@@ -88,6 +88,12 @@ const ofArea =
     return shape && act(step, shape, pick, player)
   }
 
+/** What is made of an area is planted as that is. */
+const plantedAs = (player: Player, shapeId: string) => {
+  const { mix, spacing } = player.shown().find(({ key }) => key === keyOf(shapeId))!.facts
+  return { mix, spacing }
+}
+
 /** An area has a thing for each of its outlines. */
 const keyOf = (shapeId: string) => {
   const { areaId, polygon } = parseTreeAreaShapeId(shapeId)
@@ -176,7 +182,7 @@ export const plantGestures: Record<string, Gesture> = {
     const [x, y] = somewhere(pick)
     // No tree stands on its edge: nobody could tell on which side.
     const outline = square(pick([15, 25]), [x + 3.3, y + 2.3])
-    step.editAreas([], [], [outline])
+    step.editAreas([], [], [{ points: outline }])
     const facts = { spacing: spacingM, mix: areaMix }
     return { kind: 'tree area', points: placed(player, outline), facts }
   },
@@ -190,10 +196,12 @@ export const plantGestures: Record<string, Gesture> = {
       [a, top, bottom, d],
       [top, b, c, bottom],
     ]
-    step.editAreas([], [id], halves)
+    const facts = plantedAs(player, id)
+    const parts = halves.map(half => ({ points: half, madeOf: [id] }))
+    step.editAreas([], [id], parts)
     return [
       { key: keyOf(id), isGone: true },
-      ...halves.map(half => ({ kind: 'tree area', points: placed(player, half) })),
+      ...halves.map(half => ({ kind: 'tree area', points: placed(player, half), facts })),
     ]
   }),
   'merge areas': ofArea((step, shape, pick, player) => {
@@ -202,10 +210,12 @@ export const plantGestures: Record<string, Gesture> = {
     const [[x, y]] = shape.points as [Point]
     // Nobody could tell it from one that was merged there before.
     const outline = square(30, [x + 1, y + 1])
-    step.editAreas([], [shape.id, other.id], [outline])
+    const facts = plantedAs(player, shape.id)
+    const madeOf = [shape.id, other.id]
+    step.editAreas([], madeOf, [{ points: outline, madeOf }])
     return [
-      ...[shape, other].map(({ id }) => ({ key: keyOf(id), isGone: true as const })),
-      { kind: 'tree area', points: placed(player, outline) },
+      ...madeOf.map(id => ({ key: keyOf(id), isGone: true as const })),
+      { kind: 'tree area', points: placed(player, outline), facts },
     ]
   }),
   'reshape an area': ofArea((step, shape, pick, player) => {
@@ -220,10 +230,11 @@ export const plantGestures: Record<string, Gesture> = {
     step.editAreas([{ ...shape, points }], [])
     return { key: keyOf(shape.id), points: placed(player, points) }
   }),
-  'copy an area': ofArea((step, { points }, _, player) => {
+  'copy an area': ofArea((step, { id, points }, _, player) => {
     const copy = points.map(([x, y]): Point => [x + 4, y + 2])
-    step.editAreas([], [], [copy])
-    return { kind: 'tree area', points: placed(player, copy) }
+    const facts = plantedAs(player, id)
+    step.editAreas([], [], [{ points: copy, madeOf: [id] }])
+    return { kind: 'tree area', points: placed(player, copy), facts }
   }),
   'delete an area': ofArea((step, { id }) => {
     step.editAreas([], [id])

@@ -94,11 +94,11 @@ test('a gesture goes to the tree areas, or to what a shape has become since it w
   expect(sort('golf', { changed: [{ ...moved, id: 'submitted' }] }).refusal).toContain('read anew')
   const river = shape('copy', { surface: 'river' })
   expect(sort('golf', { added: [river] }).refusal).toContain('can be copied')
-  expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood.points])
+  expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood])
   expect(sort('trees', { changed: [area, moved], added: [wood], removed: ['area'] })).toMatchObject(
     {
       changes: [],
-      treeAreas: { drawn: [wood.points], changed: [area], removed: ['area'] },
+      treeAreas: { drawn: [wood], changed: [area], removed: ['area'] },
     },
   )
 })

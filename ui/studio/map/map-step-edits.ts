@@ -5,7 +5,6 @@ import { sameFeatureGeometry } from '../../../course/draft/shapes/feature-geomet
 import type { ShapeEditing } from '../../../course/draft/shapes/shape-gesture'
 import { buildStepGroups } from '../../../course/draft/steps/step-groups'
 import { type GuideStep, stepLayerKinds } from '../../../course/draft/steps/studio-steps'
-import type { Ring } from '../../../course/geometry/point'
 import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { isPlacedObjectTags } from '../../../course/sources/map/placed-objects'
@@ -24,7 +23,7 @@ export type Editing = Omit<ShapeEditing, 'newId'> & {
 }
 
 type SortedGesture = ShapeChanges & {
-  treeAreas: { drawn: Ring[]; changed: LayoutFeature[]; removed: string[] }
+  treeAreas: { drawn: LayoutFeature[]; changed: LayoutFeature[]; removed: string[] }
 }
 
 /** A copy, or a part of a shape, is stored as if it had been drawn. */
@@ -68,7 +67,7 @@ function treeAreaEdits(
   const isDrawn = ({ id, surface, renderType = 'polygon', points }: LayoutFeature) =>
     surface === 'trees' && renderType === 'polygon' && points.length >= 3 && !ids.has(id)
   return {
-    drawn: added.filter(isDrawn).map(({ points }) => points),
+    drawn: added.filter(isDrawn),
     changed: changed.filter(({ id }) => ids.has(id)),
     removed: removed.filter(id => ids.has(id)),
   }

@@ -61,7 +61,7 @@ function testPlants({ trees = treeSet(), rocks = [], areas = [], rockBox = null 
     ...store,
     read: store.state,
     place: (kind: 'tree' | 'rock', at: Point) => store.tap(...at, 1, kind),
-    fillArea: (points: Point[]) => store.editAreas([], [], [points])[0],
+    fillArea: (points: Point[]) => store.editAreas([], [], [{ points }])[0],
     edits: () =>
       history.map(batch =>
         batch.map(change => ('edit' in change ? `${change.op} ${change.edit.op}` : change.op)),
@@ -211,12 +211,14 @@ test('an area that is split keeps its trees, and stays whole where a part is ref
   const id = plants.fillArea(whole)
   const planted = count()
   const shapeId = plants.read().areaShapes[0]!.id
-  expect(plants.editAreas([], [shapeId], [whole, outline(200 * tiny)])).toEqual([])
+  const parts = (...outlines: Point[][]) => outlines.map(points => ({ points, madeOf: [shapeId] }))
+  expect(plants.editAreas([], [shapeId], parts(whole, outline(200 * tiny)))).toEqual([])
   expect(plants.read().areas).toMatchObject([{ id }])
 
-  const halves = [whole.slice(0, 3), whole.toSpliced(1, 1)]
-  const ids = plants.editAreas([], [shapeId], halves)
-  expect(plants.read().areas.map(area => area.id)).toEqual(ids)
+  const { spacingM, mix } = plants.read().areas[0]!
+  plants.set({ spacingM: 30, areaMix: [{ species: 'Tree_Red_Oak', weight: 1 }] })
+  const ids = plants.editAreas([], [shapeId], parts(whole.slice(0, 3), whole.toSpliced(1, 1)))
+  expect(plants.read().areas).toMatchObject(ids.map(id => ({ id, spacingM, mix })))
   expect(count()).toBeGreaterThan(0.8 * planted)
   expect(plants.edits()).toHaveLength(2)
 })

@@ -17,6 +17,7 @@ import { type Mix, pickSpeciesGroup } from '../species/shown-species'
 import {
   type AreaReshaping,
   areaEditFromShapes,
+  areaOfShape,
   areaSpacing,
   distanceToAreaOutlines,
   lonLatRing,
@@ -290,7 +291,7 @@ export function plantCommands(
     editAreas(
       changed: readonly LayoutFeature[],
       removedIds: readonly string[],
-      drawn: readonly Ring[] = [],
+      drawn: readonly Pick<LayoutFeature, 'points' | 'madeOf'>[] = [],
     ): string[] {
       const context = read()
       const byArea = reshapingsByArea(changed, removedIds, context.toLonLat)
@@ -299,16 +300,19 @@ export function plantCommands(
         const change = byArea.get(area.id)
         return change ? [areaEditFromShapes(area, change, others)] : []
       })
-      const { spacingM, areaMix: mix } = context.tools
-      const added = drawn.map(points => ({
-        op: 'area' as const,
-        ref: context.newRef('tree'),
-        areaId: null,
-        polygons: [[lonLatRing(points, context.toLonLat)]],
-        spacingM,
-        mix,
-      }))
-      const planted = added.map(({ polygons }) => sampleAreaPoints(polygons, spacingM).length)
+      const { spacingM, areaMix } = context.tools
+      const added = drawn.map(({ points, madeOf: [original = ''] = [] }) => {
+        const area = areaOfShape(context.areas, original)
+        return {
+          op: 'area' as const,
+          ref: context.newRef('tree'),
+          areaId: null,
+          polygons: [[lonLatRing(points, context.toLonLat)]],
+          spacingM: area ? areaSpacing(area) : spacingM,
+          mix: area ? area.mix : areaMix,
+        }
+      })
+      const planted = added.map(area => sampleAreaPoints(area.polygons, area.spacingM).length)
       if (drawn.length > 0) patch({ planted: null })
       if (planted.includes(0)) {
         patch({ error: 'A tree area too small to plant a tree in.' })
