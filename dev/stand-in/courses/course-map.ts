@@ -1,9 +1,15 @@
 /** What the studio's map is made of: the editor's record and the captured shapes. */
+import {
+  type GroundSetting,
+  isGroundSetting,
+} from '../../../course/catalogs/surfaces/ground-settings'
 import type { Pin } from '../../../course/layout/records'
+import type { GolfShape } from '../../../course/sources/golf/golf-shape'
 import { alignedFrame } from '../../../course/sources/trace/canvas-datum'
 import type { CapturedShapes, EditorRecord } from '../../../server/types/directory-course'
 import type { RouteGroup } from '../routing'
 import type { State } from '../state'
+import { outlineOfShape } from '../submits/golf-shapes'
 import { type Course, cardField, findCourse, yardsOf } from '../world/course/course'
 import { rawHeightmapOf } from '../world/course/ground-files'
 import { nameOf } from './directory'
@@ -54,8 +60,20 @@ async function editorRecord(state: State, course: Course, address: string): Prom
     canvas: await canvasOf(state, course, address),
     layouts: holes.map(({ layout }) => ({ ...layout, pins: layout.pins.map(asNamedByPage) })),
     look: { approved: course.look, shown: course.look },
-    referenceImages: course.units,
+    referenceImages: course.units.filter(({ value }) => !isSide(value)),
   }
+}
+
+const isSide = (value: unknown): value is GroundSetting =>
+  isGroundSetting(value) && value.key === 'boundary.mode'
+
+/** On which side of a line it is out of bounds is told by the line. */
+function withSide(shape: GolfShape, { id, units }: Course): GolfShape {
+  if (shape.kind !== 'outOfBounds' || !shape.id) return shape
+  const outline = outlineOfShape(id, shape.id)
+  const sides = units.map(({ value }) => value).filter(isSide)
+  const set = sides.findLast(side => side.shape === outline)
+  return set ? { ...shape, side: String(set.value) } : shape
 }
 
 /** The range and the boundary are drawn on the club's practice ground too. */
@@ -89,7 +107,7 @@ export const courseMapRoutes: RouteGroup = {
         state: 'ready',
         revision: String(course.revision),
         ...course.rows,
-        golf: course.golf.map(withIslandsLeft),
+        golf: course.golf.map(shape => withSide(withIslandsLeft(shape), course)),
         sharedShapes: sharedShapesOf(course, state.courses),
         scenery: course.scenery ?? null,
       }

@@ -164,6 +164,26 @@ test('a copied lake keeps the shore and the penalty area that it was sent with',
   expect((await readCourse()).traced.sources).toEqual(traced.sources)
 })
 
+test('a new line says itself that it is out of bounds inside', async () => {
+  const { traced } = await readCourse()
+  const list = { id: 'line', points: square(20, [300, 800]) }
+  const side = { key: 'boundary.mode', value: 'inner', shape: list.id }
+  const edits: SourceEdit[] = [
+    {
+      op: 'add',
+      unitId: 'drawn',
+      slot: 'osmGolf.courseBoundary',
+      value: { $pts: list.id },
+      pointLists: [list],
+    },
+    { op: 'add', unitId: 'side', slot: 'groundSettings', value: side, pointLists: [] },
+  ]
+  await submit(courseId, edits, traced)
+  expect((await readCourse()).pointLists.at(-1)!.boundary).toMatchObject({ inner: true })
+  await putBack(courseId)
+  expect((await readCourse()).traced.sources).toEqual(traced.sources)
+})
+
 test('the edge of a shore is set where the same draft has drawn it', async () => {
   const { traced, units, pointLists } = await readCourse()
   const { value } = units.find(({ slot }) => slot === 'osmCtx.waterRings')!
