@@ -9,12 +9,12 @@ import { alignedFrame } from '../../../course/sources/trace/canvas-datum'
 import type { CapturedShapes, EditorRecord } from '../../../server/types/directory-course'
 import type { RouteGroup } from '../routing'
 import type { State } from '../state'
-import { outlineOfShape } from '../submits/golf-shapes'
 import { type Course, cardField, findCourse, yardsOf } from '../world/course/course'
 import { rawHeightmapOf } from '../world/course/ground-files'
 import { nameOf } from './directory'
 import { canvasOf, hasRawHeightmap, rawHeightmapUrl } from './ground-canvas'
 import { withIslandsLeft } from './islands-left'
+import { outlineOfShape } from './outline-of-shape'
 
 export const routingsOf = ({ holes }: Course) =>
   holes.map(({ id, number, par, handicap, line }) => ({ id, number, par, handicap, line }))

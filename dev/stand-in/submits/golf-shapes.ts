@@ -2,11 +2,11 @@
 import type { RowEdit } from '../../../course/draft/shapes/row-edits'
 import { closeRing } from '../../../course/geometry/canvas-geometry'
 import type { ShapeRef } from '../../../course/sources/document/document'
-import { pointListKey, stableIdText } from '../../../course/sources/document/stable-ids'
 import type { GolfShape, GolfShapeRing } from '../../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../../course/sources/golf/golf-surface-kinds'
 import { datumConverter } from '../../../course/sources/trace/canvas-datum'
 import { placeOf } from '../courses/islands-left'
+import { outlineOfShape } from '../courses/outline-of-shape'
 import type { Course } from '../world/course/course'
 import { closedLike, pointListOf, type TracedMap } from './map-rows'
 
@@ -67,12 +67,6 @@ export function outlinesOfPieces(course: Course, traced: TracedMap): [string, st
     if (!course.golf.some(one => one.id === shapeId)) return []
     return [[id, outlineOfShape(course.id, shapeId)]]
   })
-}
-
-/** Its name on the client's map. */
-export function outlineOfShape(courseId: string, shapeId: string): string {
-  const key = pointListKey({ points: [], shape: { shapeId, ring: 0 } })
-  return stableIdText(courseId, `pts|${key}`, 0)
 }
 
 /** Takes back that it became several. */

@@ -3,6 +3,7 @@ import { type ReactNode, useMemo } from 'react'
 import { roofModel } from '../../../course/catalogs/buildings/roof-model'
 import {
   applyRoofEdit,
+  fullCircle,
   type RoofEdit,
   type RoofShape,
   type RoofTagKey,
@@ -136,7 +137,7 @@ export function BuildingRoofEditor({ shape, update }: BuildingRoofEditorProps) {
             {...roofEditRanges.directionDeg}
             wrap
             suffix={bearing => `(${compassWord(bearing)})`}
-            value={model ? Math.round(model.directionDeg) : 0}
+            value={model ? fullCircle(Math.round(model.directionDeg)) : 0}
             onSet={directionDeg => edit({ directionDeg })}
           />,
         )}
