@@ -13,6 +13,7 @@ import type { Point } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from '../../layout/records'
 import type { PreparedSources } from '../../sources/document/document'
+import { pointListUsers } from '../../sources/document/source-refs'
 import { bridgeNameKey } from '../../sources/map/bridges'
 import { isCustomAssetTags, libraryObjectOf } from '../../sources/map/placed-objects'
 import { groundSettingsOf } from './ground-settings-of'
@@ -89,6 +90,15 @@ const namesOfUnits = rememberedOf((units: PreparedSources['units']) => {
   }
   return names
 })
+
+/** What the map itself calls the thing with that outline. */
+export function mappedName({ units }: Pick<PreparedSources, 'units'>, pointsId: string) {
+  const names = namesOfUnits(units)
+  const named = pointListUsers(units)
+    .get(pointsId)
+    ?.find(id => names.has(id))
+  return named && names.get(named)
+}
 
 /** By feature, the names that the map or a player gave the things themselves. */
 export function shapeNamesFromTags(

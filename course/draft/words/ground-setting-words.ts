@@ -96,8 +96,14 @@ function textInWords(key: string, value: string): string {
   return value.replaceAll('_', ' ')
 }
 
-/** What the course has without the setting for that key and shape. */
-export function defaultSettingText(settings: Settings, key: string, shape?: ShapeId): string {
+/** What the course has without the setting for that key and shape. `mapped` is what the map says of the shape. */
+export function defaultSettingText(
+  settings: Settings,
+  key: string,
+  shape?: ShapeId,
+  mapped?: string,
+): string {
+  if (mapped) return mapped
   if (key === 'boundary.mode') return 'outer'
   if (key === 'shape.name') return '(none)'
   const own = findGroundSetting(settings, key, shape)
@@ -110,7 +116,8 @@ export function defaultSettingText(settings: Settings, key: string, shape?: Shap
   return value === undefined ? `(${whose})` : `(${whose} ${settingValueText(key, value)})`
 }
 
-export function currentSettingText(settings: Settings, key: string, shape?: ShapeId): string {
+export function currentSettingText(...of: Parameters<typeof defaultSettingText>): string {
+  const [settings, key, shape] = of
   const own = findGroundSetting(settings, key, shape)
-  return own ? settingValueText(key, own.value) : defaultSettingText(settings, key, shape)
+  return own ? settingValueText(key, own.value) : defaultSettingText(...of)
 }

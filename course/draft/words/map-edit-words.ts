@@ -12,6 +12,7 @@ import {
   mapOpSubjects,
   storedTables,
 } from '../shapes/map-edit-subjects'
+import { mappedName } from '../shapes/shape-names'
 import { slotLabel } from '../shapes/shape-nouns'
 import {
   latestGroundSettings,
@@ -78,6 +79,11 @@ export function describeMapEdits(
       fieldDiffs(storedValues.get(id), table.valueOf.get(id), table.slotOf.get(id) ?? ''),
     )
 
+  const mappedSetting = (key: string, shape: string) => {
+    if (key === 'shape.name') return mappedName(sources, shape)
+    return key === 'boundary.mode' && storedLists.get(shape)?.boundary?.inner ? 'inner' : undefined
+  }
+
   const describeSetting = (
     subject: string,
     kind: 'added' | 'removed' | 'changed',
@@ -91,11 +97,11 @@ export function describeMapEdits(
 
     const { key = '', shape, value } = isGroundSetting(after) ? after : {}
     const label = groundSettingLabels.get(key) ?? (key || 'A course setting')
-    const mappedInner = key === 'boundary.mode' && storedLists.get(shape ?? '')?.boundary?.inner
-    const from = mappedInner ? 'inner' : currentSettingText(storedSettings, key, shape)
+    const mapped = shape && mappedSetting(key, shape)
+    const from = currentSettingText(storedSettings, key, shape, mapped)
     const to =
       kind === 'removed'
-        ? defaultSettingText(latestSettings, key, shape)
+        ? defaultSettingText(latestSettings, key, shape, mapped)
         : settingValueText(key, value)
     const change = `${from} → ${to}`
     if (!shape) return { key: subject, kind, noun: 'Course setting', setting: label, change }

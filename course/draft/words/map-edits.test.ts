@@ -14,6 +14,12 @@ const ring = (x: number): Ring => [
 ]
 const pts = (id: string) => ({ $pts: id })
 
+const road = (surface: string) => ({
+  points: pts('road-line'),
+  surface,
+  tags: { name: 'Lane' },
+})
+
 const sources: PreparedSources = {
   version: 1,
   context: {},
@@ -21,7 +27,7 @@ const sources: PreparedSources = {
     { id: 'bunker', slot: 'osmGolf.bunkers', value: pts('bunker-ring') },
     { id: 'fringe', slot: 'osmGolf.fringes', value: pts('fringe-ring') },
     { id: 'opening', slot: 'osmGolf.islands.fringes', value: pts('opening-ring') },
-    { id: 'road', slot: 'osmCtx.roadLines', value: { points: pts('road-line'), surface: 'road' } },
+    { id: 'road', slot: 'osmCtx.roadLines', value: road('road') },
     { id: 'hole1', slot: 'osmGolf.holes', value: { number: 1, par: 4 } },
     { id: 'hole2', slot: 'osmGolf.holes', value: { number: 2, par: 3 } },
     { id: 'width', slot: 'groundSettings', value: { key: 'paths.widthM', value: 2 } },
@@ -96,7 +102,7 @@ describe('one summary for each thing that changed', () => {
     [
       'without the name that two players gave it',
       unnamed,
-      ['Shape setting: Name: Back Lane → (none)'],
+      ['Shape setting: Name: Back Lane → Lane'],
     ],
     [
       'made another type and moved',
@@ -110,10 +116,7 @@ describe('one summary for each thing that changed', () => {
     ],
     [
       'a field changed twice',
-      [
-        unit('road', { points: pts('road-line'), surface: 'street' }),
-        unit('road', { points: pts('road-line'), surface: 'track' }),
-      ],
+      [unit('road', road('street')), unit('road', road('track'))],
       ['Road: Road type: Road → Track'],
     ],
     [
