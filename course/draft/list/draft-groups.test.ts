@@ -41,6 +41,14 @@ test.each<[string, RockEdit[], object]>([
     [laid, rock(at), { op: 'move', id: 'new:rock:1', ...beside }],
     { moved: 1 },
   ],
+  [
+    'stored, resized, then moved',
+    [
+      { op: 'size', id: 'r', ...size },
+      { op: 'move', id: 'r', ...beside },
+    ],
+    { moved: 1 },
+  ],
   ['changed, then deleted', [laid, rock(at), { op: 'remove', id: 'new:rock:1' }], { deleted: 1 }],
   ['placed, then deleted', [rock(at), { op: 'remove', id: 'new:rock:1' }], {}],
 ])('a rock that is %s counts as such', (_, edits, counts) => {

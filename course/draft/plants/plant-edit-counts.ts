@@ -54,7 +54,7 @@ export function rockEditCounts(edits: readonly RockEdit[]): EditCounts {
         if (edits[index + 1]?.op !== 'add') lostLaid++
         break
       case 'move':
-        if (isNewRef(edit.id) && changed.delete(edit.id)) movedNew.add(edit.id)
+        if (changed.delete(edit.id) && isNewRef(edit.id)) movedNew.add(edit.id)
         else if (!added.has(edit.id) && !movedNew.has(edit.id)) moved.add(edit.id)
         break
       case 'size':
