@@ -12,9 +12,9 @@ export const isOutlineSurface = (surface: string) => outlineSurfaces.has(surface
 export const isPointSurface = (surface: string) => pointSurfaces.has(surface)
 /** Never drawn as anything but a line. */
 export const isLineSurface = (surface: string) => lineSurfaces.has(surface)
-/** Walls and car parks run straight from node to node. */
+/** Walls, car parks and the areas of trees run straight from node to node. */
 export const isStraightSurface = (surface: string) =>
-  isFenceSurface(surface) || ['houses', 'parking_tier', 'parking_ramp'].includes(surface)
+  isFenceSurface(surface) || ['houses', 'parking_tier', 'parking_ramp', 'trees'].includes(surface)
 export const isLineByDefaultSurface = (surface: string) => lineByDefaultSurfaces.has(surface)
 
 export function defaultRenderType(surface: string): RenderType {
