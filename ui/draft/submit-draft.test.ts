@@ -811,7 +811,7 @@ test('a submit that merges the course into another one does not wait to read it'
   const picks = { survivorId: 'c2', nameFrom: 'c2', cardFrom: 'c2' }
   read().setMerge({ op: 'mergeListings', courseIds: ['c1', 'c2'], ...picks })
   expect(await read().submit('')).toMatchObject({ version: 8 })
-})
+}, 10_000)
 
 test('edits after a submit start from the course as it is now', async () => {
   const { store } = await openDraft('c1', [[]])

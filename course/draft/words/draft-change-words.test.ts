@@ -49,6 +49,10 @@ const reach = (to: Surroundings, from?: Surroundings): DraftChange => ({
 })
 const at = { lon: 9, lat: 49 }
 const manual = { mode: 'manual', outerMeters: 2500 } as const
+const footprint = {
+  ...{ centerLat: 1, centerLon: 1, innerMeters: 800, outerMeters: 2300 },
+  ...{ widthMeters: 800, lengthMeters: 600 },
+}
 
 const told: [
   DraftChange,
@@ -123,6 +127,22 @@ const told: [
     'teeCard',
     'White tee',
     'Yardages on 1 hole',
+  ],
+  [
+    { op: 'canvas', ...footprint, widthMeters: 900, from: footprint },
+    'The footprint',
+    '800 by 600 m inside 2300 m → 900 by 600 m inside 2300 m',
+    'terrain',
+    'The footprint',
+    '800 by 600 m inside 2300 m → 900 by 600 m inside 2300 m',
+  ],
+  [
+    { op: 'canvas', ...footprint, centerLat: 2, from: footprint },
+    'The footprint',
+    'Moved',
+    'terrain',
+    'The footprint',
+    'Moved',
   ],
   [
     reach({ ...manual, horizonMeters: null }),

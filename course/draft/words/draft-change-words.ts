@@ -89,12 +89,10 @@ export function draftChangeWords(
       return { what: `Put the course on a club of its own, ${change.name}` }
 
     case 'canvas': {
-      const { from, outerMeters } = change
-      return {
-        what: change.nine ? "A nine's footprint" : 'The footprint',
-        ...(from && { from: `${footprintSize(from)} inside ${from.outerMeters ?? '?'} m` }),
-        to: `${footprintSize(change)} inside ${outerMeters} m`,
-      }
+      const from = change.from && footprintSize(change.from)
+      const to = footprintSize(change)
+      const what = change.nine ? "A nine's footprint" : 'The footprint'
+      return from === to ? { what, to: 'Moved' } : { what, ...(from && { from }), to }
     }
     case 'surroundings': {
       const { from, mode } = change
@@ -207,10 +205,10 @@ function fieldWords(
 
 type FootprintSize = Partial<FootprintFields<number | null>>
 
-function footprintSize({ widthMeters, lengthMeters, innerMeters }: FootprintSize): string {
-  return widthMeters && lengthMeters
-    ? `${widthMeters} by ${lengthMeters} m`
-    : `${innerMeters ?? '?'} m`
+function footprintSize(footprint: FootprintSize): string {
+  const { widthMeters, lengthMeters, innerMeters, outerMeters } = footprint
+  const sides = widthMeters && lengthMeters ? `${widthMeters} by ${lengthMeters}` : innerMeters
+  return `${sides ?? '?'} m inside ${outerMeters ?? '?'} m`
 }
 
 const kilometres = (metres: number) => `${(metres / 1000).toFixed(metres % 1000 === 0 ? 0 : 1)} km`
