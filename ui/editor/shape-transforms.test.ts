@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
 import { ringBounds } from '../../course/geometry/canvas-geometry'
 import { nextShapeName, ShapeNames } from './next-shape-name'
-import { centreOfShapes, offsetFeature, resampleRing, turnedAbout } from './shape-transforms'
+import { centreOfShapes, offsetFeature, resampleRing, turnedShape } from './shape-transforms'
 import { editorWith, shape, square } from './shapes.fixture'
 
-test('a positive turn is clockwise on the screen', () => {
-  const [x, y] = turnedAbout([0, 0], 90)([10, 0])
-  expect([Math.round(x), Math.round(y)]).toEqual([0, 10])
+test('a positive turn is clockwise on the screen, and takes the roof along', () => {
+  const osmTags = { 'roof:shape': 'gabled', 'roof:direction': 'W' }
+  const turned = turnedShape(shape('a', { points: [[10, 0]], osmTags }), [0, 0], 100)
+  expect(turned.points[0]![1]).toBeCloseTo(9.85, 2)
+  expect(turned.osmTags).toEqual({ 'roof:shape': 'gabled', 'roof:direction': '10' })
 })
 
 test('handles that bulge out move the centre', () => {

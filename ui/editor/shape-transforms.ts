@@ -1,4 +1,5 @@
 /** Moves, turns and sizes shapes; an outline's handles go with its nodes. */
+import { applyRoofEdit, readRoofTags } from '../../course/catalogs/buildings/roof-tags'
 import { sampleBezierPath } from '../../course/geometry/bezier'
 import { ringBounds } from '../../course/geometry/canvas-geometry'
 import { densifyClosedRing } from '../../course/geometry/curve-path'
@@ -32,10 +33,22 @@ export const scaledAbout =
   ([x, y]) => [cx + (x - cx) * scale, cy + (y - cy) * scale]
 
 /** Clockwise on the screen. */
-export function turnedAbout([cx, cy]: Point, degrees: number): Place {
+function turnedAbout([cx, cy]: Point, degrees: number): Place {
   const angle = (degrees * Math.PI) / 180
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
   return ([x, y]) => [cx + (x - cx) * cos - (y - cy) * sin, cy + (x - cx) * sin + (y - cy) * cos]
+}
+
+/** With the roof facing the wall that it did. */
+export function turnedShape(shape: LayoutFeature, centre: Point, degrees: number): LayoutFeature {
+  const turned = placeShape(shape, turnedAbout(centre, degrees))
+  const { osmTags } = shape
+  const roof = readRoofTags(osmTags)
+  if (roof.shape === 'flat' || roof.directionDeg === null) return turned
+  return {
+    ...turned,
+    osmTags: applyRoofEdit(osmTags, { directionDeg: roof.directionDeg + degrees }),
+  }
 }
 
 /** The middle of the box round all nodes and handles of the shapes. */

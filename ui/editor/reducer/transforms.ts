@@ -10,7 +10,7 @@ import {
   offsetFeature,
   placeShape,
   scaledAbout,
-  turnedAbout,
+  turnedShape,
 } from '../shape-transforms'
 import {
   changeShapes,
@@ -126,8 +126,9 @@ export const transformReducers = {
   ROTATE_FEATURES(state, action) {
     const centre = Number.isFinite(action.angleDegrees) && groupCentre(state, action)
     if (!centre) return state
-    const place = turnedAbout([...centre], action.angleDegrees)
-    return changeShapes(state, action.featureIds, shape => placeShape(shape, place))
+    return changeShapes(state, action.featureIds, shape =>
+      turnedShape(shape, [...centre], action.angleDegrees),
+    )
   },
   OFFSET_FEATURES(state, { featureIds, offsetMeters }) {
     if (featureIds.length === 0 || !isDistance(offsetMeters)) return state
