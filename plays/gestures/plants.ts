@@ -88,10 +88,10 @@ const ofArea =
     return shape && act(step, shape, pick, player)
   }
 
-/** What is made of an area is planted as that is. */
-const plantedAs = (player: Player, shapeId: string) => {
-  const { mix, spacing } = player.shown().find(({ key }) => key === keyOf(shapeId))!.facts
-  return { mix, spacing }
+/** What is made of an area is planted as that is; its name goes on with one of them at most. */
+const factsOf = (player: Player, shapeId: string) => {
+  const { title, mix, spacing } = player.shown().find(({ key }) => key === keyOf(shapeId))!.facts
+  return { heir: { title, mix, spacing }, other: { title: null, mix, spacing } }
 }
 
 /** An area has a thing for each of its outlines. */
@@ -196,12 +196,16 @@ export const plantGestures: Record<string, Gesture> = {
       [a, top, bottom, d],
       [top, b, c, bottom],
     ]
-    const facts = plantedAs(player, id)
+    const { heir, other } = factsOf(player, id)
     const parts = halves.map(half => ({ points: half, madeOf: [id] }))
     step.editAreas([], [id], parts)
     return [
       { key: keyOf(id), isGone: true },
-      ...halves.map(half => ({ kind: 'tree area', points: placed(player, half), facts })),
+      ...halves.map((half, index) => ({
+        kind: 'tree area',
+        points: placed(player, half),
+        facts: index === 0 ? heir : other,
+      })),
     ]
   }),
   'merge areas': ofArea((step, shape, pick, player) => {
@@ -210,12 +214,12 @@ export const plantGestures: Record<string, Gesture> = {
     const [[x, y]] = shape.points as [Point]
     // Nobody could tell it from one that was merged there before.
     const outline = square(30, [x + 1, y + 1])
-    const facts = plantedAs(player, shape.id)
+    const { heir } = factsOf(player, shape.id)
     const madeOf = [shape.id, other.id]
     step.editAreas([], madeOf, [{ points: outline, madeOf }])
     return [
       ...madeOf.map(id => ({ key: keyOf(id), isGone: true as const })),
-      { kind: 'tree area', points: placed(player, outline), facts },
+      { kind: 'tree area', points: placed(player, outline), facts: heir },
     ]
   }),
   'reshape an area': ofArea((step, shape, pick, player) => {
@@ -232,9 +236,9 @@ export const plantGestures: Record<string, Gesture> = {
   }),
   'copy an area': ofArea((step, { id, points }, _, player) => {
     const copy = points.map(([x, y]): Point => [x + 4, y + 2])
-    const facts = plantedAs(player, id)
+    const { other } = factsOf(player, id)
     step.editAreas([], [], [{ points: copy, madeOf: [id] }])
-    return { kind: 'tree area', points: placed(player, copy), facts }
+    return { kind: 'tree area', points: placed(player, copy), facts: other }
   }),
   'delete an area': ofArea((step, { id }) => {
     step.editAreas([], [id])

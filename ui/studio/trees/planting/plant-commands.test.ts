@@ -217,10 +217,12 @@ test('an area that is split keeps its trees, and stays whole where a part is ref
 
   const { spacingM, mix } = plants.read().areas[0]!
   plants.set({ spacingM: 30, areaMix: [{ species: 'Tree_Red_Oak', weight: 1 }] })
+  plants.renameArea(shapeId, 'Spinney')
   const ids = plants.editAreas([], [shapeId], parts(whole.slice(0, 3), whole.toSpliced(1, 1)))
   expect(plants.read().areas).toMatchObject(ids.map(id => ({ id, spacingM, mix })))
+  expect(plants.read().areas.map(({ title }) => title)).toEqual(['Spinney', null])
   expect(count()).toBeGreaterThan(0.8 * planted)
-  expect(plants.edits()).toHaveLength(2)
+  expect(plants.edits()).toHaveLength(3)
 })
 
 test('a tree that was moved away outlives an area laid where it stood, and goes with one around it', () => {

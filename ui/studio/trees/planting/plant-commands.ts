@@ -318,8 +318,12 @@ export function plantCommands(
         patch({ error: 'A tree area too small to plant a tree in.' })
         return []
       }
+      const title =
+        removedIds.length > 0 && areaOfShape(context.areas, drawn[0]?.madeOf?.[0] ?? '')?.title
       // What is split or merged goes first: its trees are felled, and the new areas' planted.
       const all: TreeEdit[] = [...edits, ...added]
+      // Its name stays with the first part.
+      if (title) all.push({ op: 'areaTitle', areaId: added[0]!.ref, title })
       const isRefused = all.some(
         edit => edit.op === 'area' && refuseArea(edit.polygons ?? [], edit.spacingM),
       )
