@@ -4,7 +4,8 @@ import { ownThings } from './joined'
 import { differences, isNear, placeless, type Shown, saysSomething, type Thing } from './shown'
 
 const shape = '(derived )?[a-z_]+ (polygon|line|point)'
-const reshaped = `${shape}: (new|gone|elsewhere|curves)`
+/** A house that is turned takes its roof along. */
+const reshaped = `${shape}: (new|gone|elsewhere|curves|ridge)`
 const marker = '(teeBox|pin|aimPoint|dropZone) on hole [0-9]+'
 const lengths = 'derived lengths'
 const species = 'tree: look'
