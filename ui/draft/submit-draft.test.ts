@@ -325,6 +325,19 @@ test.each([
   expect(posted[0]!.changeset.changes).toEqual([drag('sand', 51)])
 })
 
+test('a change of a deleted shape can go in once the player has reverted its deletion', async () => {
+  const { read, posted } = await openDraft()
+  read().setMapContext({ sources })
+  read().setMap(map => pushMapBatch(map, [drag('green', 1)]))
+  read().setMapContext({ sources: withoutGreen })
+  await expect(read().submit('')).rejects.toThrow('Somebody deleted a shape')
+  read().setMapContext({ sources })
+  await read().courseChanged()
+  expect(read().conflicts).toEqual([])
+  await read().submit('')
+  expect(posted[0]!.changeset.changes).toEqual([drag('green', 1)])
+})
+
 test('what two players delete is no change of the second', async () => {
   const { read } = await openDraft()
   read().setMapContext({ sources })

@@ -253,8 +253,11 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   }
 
   return {
-    /** After anything else that gave the course a new version. */
-    courseChanged,
+    /** After anything else that gave the course a new version: the next submit asks what clashes with that. */
+    courseChanged(): Promise<void> {
+      store.patch({ conflicts: [] })
+      return courseChanged()
+    },
 
     /** A second press while the first is under way is the same submit. */
     submit(note: string): Promise<SubmitReply> {
