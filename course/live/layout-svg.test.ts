@@ -38,9 +38,14 @@ test.each<[what: string, Partial<LayoutFeature>, text: string | null]>([
     `      <path id="Shape_1" data-show-line="false" data-widths="1.00,2.00,3.46" fill="none" stroke="#00c423" stroke-opacity="0.5" stroke-width="2" stroke-linecap="round" stroke-linejoin="round" ${linePath} />`,
   ],
   [
-    'a landmark',
-    { name: 'OsmLandmark_12:fountain', renderType: 'point', surface: 'trees', osmRef: 'node/1' },
-    '      <circle id="OsmLandmark_12_fountain" data-surface="landmark" data-render-type="point" data-landmark-type="fountain" data-osm-ref="node/1" cx="6.67" cy="3.33" r="2.5" fill="#00c423" fill-opacity="0.5" />',
+    'a landmark, by another name in the game',
+    {
+      name: 'OsmLandmark_12:fountain_live1',
+      renderType: 'point',
+      surface: 'trees',
+      osmRef: 'node/1',
+    },
+    '      <circle id="OsmLandmark_12_fountain_live1" data-surface="landmark" data-render-type="point" data-landmark-type="fountain" data-osm-ref="node/1" cx="6.67" cy="3.33" r="2.5" fill="#00c423" fill-opacity="0.5" />',
   ],
   [
     'a building named by its type',

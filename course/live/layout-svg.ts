@@ -46,7 +46,8 @@ export function layoutSvgElement(shape: LayoutFeature, layers: LayerOpacities): 
 }
 
 function pointElement(shape: LayoutFeature, layers: LayerOpacities): string {
-  const landmarkType = landmarkTypeOf(shape)
+  // The type is read from the name, which may have an ending of its own in the game.
+  const landmarkType = landmarkTypeOf(shape)?.replace(/_live\d+$/, '')
   const kind = landmarkType ? 'landmark' : surfaceStyleKey(shape)
   return svgElement(
     'circle',
