@@ -1,5 +1,5 @@
 /** Moves, turns and sizes shapes; an outline's handles go with its nodes. */
-import { applyRoofEdit, readRoofTags } from '../../course/catalogs/buildings/roof-tags'
+import { turnRoof } from '../../course/catalogs/buildings/roof-tags'
 import { sampleBezierPath } from '../../course/geometry/bezier'
 import { ringBounds } from '../../course/geometry/canvas-geometry'
 import { densifyClosedRing } from '../../course/geometry/curve-path'
@@ -39,15 +39,11 @@ function turnedAbout([cx, cy]: Point, degrees: number): Place {
   return ([x, y]) => [cx + (x - cx) * cos - (y - cy) * sin, cy + (x - cx) * sin + (y - cy) * cos]
 }
 
-/** With the roof facing the wall that it did. */
 export function turnedShape(shape: LayoutFeature, centre: Point, degrees: number): LayoutFeature {
-  const turned = placeShape(shape, turnedAbout(centre, degrees))
   const { osmTags } = shape
-  const roof = readRoofTags(osmTags)
-  if (roof.shape === 'flat' || roof.directionDeg === null) return turned
   return {
-    ...turned,
-    osmTags: applyRoofEdit(osmTags, { directionDeg: roof.directionDeg + degrees }),
+    ...placeShape(shape, turnedAbout(centre, degrees)),
+    ...(osmTags && { osmTags: turnRoof(osmTags, degrees) }),
   }
 }
 

@@ -126,6 +126,13 @@ export function applyRoofEdit(
   return edited
 }
 
+/** The tags of a building that is turned clockwise: its roof faces the wall that it did. */
+export function turnRoof<Tags extends OsmTags | null | undefined>(tags: Tags, degrees: number) {
+  const { shape, directionDeg } = readRoofTags(tags)
+  if (!degrees || shape === 'flat' || directionDeg === null) return tags
+  return applyRoofEdit(tags, { directionDeg: directionDeg + degrees })
+}
+
 export const roofTagsDiffer = (a: OsmTags | null | undefined, b: OsmTags | null | undefined) =>
   roofTagKeys.some(key => (a?.[key] ?? null) !== (b?.[key] ?? null))
 

@@ -98,7 +98,7 @@ test('a look that changes twice in a run: the second change knows the first', ()
   })
 })
 
-test('a building turns about the place where it stood, and changes its model', () => {
+test('a building turns about the place where it stood with its roof, and changes its model', () => {
   const move = edit('building', {
     op: 'move',
     buildingRow: 'row',
@@ -118,6 +118,11 @@ test('a building turns about the place where it stood, and changes its model', (
       ].map(point => point.map(value => expect.closeTo(value, 3))),
     },
   ])
+  const tags = { 'roof:shape': 'gabled', 'roof:direction': 'E' }
+  const gabled = { ...building, value: { ...(building.value as object), tags } }
+  expect(convert(move, { sources: sources(gabled) }).changes[1]).toMatchObject({
+    value: { tags: { 'roof:direction': '180' } },
+  })
 
   const model = (fields: object) => convert(edit('houseModel', { osmRef: 'way/7', ...fields }))
   expect(model({ mesh: house.mesh, scheme: null }).changes).toEqual([

@@ -3,7 +3,9 @@ import { byId } from '../../basics/by-id'
 import { buildingMeshes } from '../../catalogs/buildings/building-meshes'
 import { buildingMesh, schemesForMesh } from '../../catalogs/buildings/building-models'
 import { buildingColourSchemes } from '../../catalogs/buildings/colour-schemes'
+import { turnRoof } from '../../catalogs/buildings/roof-tags'
 import { isPlainObject, type JsonRecord } from '../../catalogs/json-value'
+import type { OsmTags } from '../../catalogs/osm-element'
 import type { DraftChange } from '../../draft/changes/draft-change'
 import type { Point } from '../../geometry/point'
 import type { PreparedSources, SourceUnit } from '../../sources/document/document'
@@ -191,7 +193,8 @@ export function buildingChanges(edit: GameEdit, context: GameEditContext): Taken
   const to = toEditor(placeOf(edit.worldLocation))
   const from = toEditor(placeOf(edit.fromWorldLocation ?? edit.worldLocation))
   const fromYaw = numberOf(edit.fromYawDeg)
-  const turn = fromYaw === null ? 0 : ((neededNumber(edit.yawDeg) - fromYaw) * Math.PI) / 180
+  const turnDeg = fromYaw === null ? 0 : neededNumber(edit.yawDeg) - fromYaw
+  const turn = (turnDeg * Math.PI) / 180
   const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
   const move = ([x, y]: Point): Point => {
     const [dx, dy] = [x - from[0], y - from[1]]
@@ -202,12 +205,17 @@ export function buildingChanges(edit: GameEdit, context: GameEditContext): Taken
     id => lists.get(id ?? '') ?? [],
   )
   if (outlines.length === 0) return refuse('That building has no outline to move')
-  return outlines.map(({ id, points, curve }) =>
+  const moved = outlines.map(({ id, points, curve }) =>
     withCurve(
       { op: 'points' as const, pointsId: id, points: points.map(move) },
       projectCurve(curve, move),
     ),
   )
+  const turned = houses.flatMap(({ id, value }): DraftChange[] => {
+    const tags = turnRoof(value.tags as OsmTags | undefined, turnDeg)
+    return tags === value.tags ? [] : [{ op: 'unit', unitId: id, value: { ...value, tags } }]
+  })
+  return [...moved, ...turned]
 }
 
 function newBuilding(
