@@ -127,9 +127,12 @@ function asDrawn(before: Points, after: Points): Points[] {
   return tee ? [thinned, tee.points] : [thinned]
 }
 
+/** The first node of a ring may stand again at its end. */
+const countPlaces = (points: Points) => new Set(points.map(String)).size
+
 const countChanged = (before: Points, after: Points) => ({
-  gone: before.filter(missingFrom(after)).length,
-  fresh: after.filter(missingFrom(before)).length,
+  gone: countPlaces(before.filter(missingFrom(after))),
+  fresh: countPlaces(after.filter(missingFrom(before))),
 })
 
 export function reshapeWords(before: Points | null | undefined, after: Points): string {

@@ -48,6 +48,12 @@ test.each<[string, Ring | null, Ring, string]>([
     'Reshaped: 1 node moved',
   ],
   ['of a tee, moved', square, moved(fitTeeCurve(square).points as Ring, 0, -3), 'Moved 3 m north'],
+  [
+    'closed by its first node, and turned',
+    [...square, square[0]!],
+    [...square, square[0]!].map(([x, y]): Point => [x * 0.8 - y * 0.6 + 9, x * 0.6 + y * 0.8]),
+    'Reshaped: 4 nodes moved',
+  ],
   ['the same nodes', square, square, 'Reshaped: its curves'],
   ['no earlier outline', null, square, 'Reshaped'],
 ])('an outline: %s', (_case, before, after, words) => {
