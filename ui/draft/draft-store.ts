@@ -359,7 +359,8 @@ export function createDraftStore(
     /** Settles every line of the changes that clashed because of this one. */
     resolve(line: DraftLine, resolution: ConflictResolution) {
       const settled = state.conflicts.filter(({ lines }) => lines.includes(line))
-      const lines = new Set([line, ...settled.flatMap(conflict => conflict.lines)])
+      if (settled.length === 0) return
+      const lines = new Set(settled.flatMap(conflict => conflict.lines))
       const sources = state.mapContext?.sources ?? null
       const content =
         resolution.keep === 'theirs'

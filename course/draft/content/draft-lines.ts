@@ -118,7 +118,7 @@ const isPlanting = (line: DraftLine | undefined) =>
   (line?.change.op === 'tree' || line?.change.op === 'rock') && line.change.edit.op === 'add'
 
 /** Changes with the same key count as one, such as all values that a slider passed. */
-function elementKey({ change }: DraftLine): string | null {
+export function elementKey({ change }: DraftLine): string | null {
   if (change.op !== 'tree' && change.op !== 'rock') return waterKey(change)
   const { edit } = change
   const name =

@@ -1,6 +1,8 @@
 import { useMemo } from 'react'
 import { countNoun } from '../../../course/basics/word-forms'
 import type { DraftLine } from '../../../course/draft/changes/draft-change'
+import { layoutElementKey } from '../../../course/draft/changes/layout-ops'
+import { elementKey, resolutionKey } from '../../../course/draft/content/draft-lines'
 import { isTakenBackAlone, withoutLines } from '../../../course/draft/undo/take-back'
 import { presentValueWords } from '../../../course/draft/words/conflict-words'
 import { Button } from '../../kit/button'
@@ -19,6 +21,10 @@ type Props = {
 /** It stands above a list that may have been scrolled far down. */
 const bringIntoView = (section: HTMLElement | null) => section?.scrollIntoView({ block: 'nearest' })
 
+/** One answer is enough for what was done to one thing, such as each step of a slider. */
+const thingOf = (line: DraftLine) =>
+  elementKey(line) ?? layoutElementKey(line.change) ?? resolutionKey(line.change)
+
 /** The changes of the draft that somebody else's stand against. */
 export function DraftConflicts({ whatOf, onSettled }: Props) {
   const { conflicts, resolve, submitting, mapSources, rowLabels } = useDraft(draft => ({
@@ -33,8 +39,13 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
     [conflicts, mapSources, rowLabels],
   )
   if (conflicts.length === 0) return null
-  const settle = (...settled: Parameters<typeof resolve>) => {
-    resolve(...settled)
+  // In their order, with the first of each thing.
+  const byThing = new Map(conflicts.toReversed().map(one => [thingOf(one.line), one]))
+  const questions = [...byThing].reverse()
+  const settle = (thing: string, keep: 'theirs' | 'mine') => {
+    for (const { line, current: from } of conflicts) {
+      if (thingOf(line) === thing) resolve(line, keep === 'mine' ? { keep, from } : { keep })
+    }
     onSettled()
   }
   return (
@@ -46,9 +57,8 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
       <h3>Changed since your draft</h3>
       <p>Somebody changed these since your draft was made. Keep theirs, or use yours over it.</p>
       <ul>
-        {conflicts.map(({ index, current, line }, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: one entry may stand for several lines
-          <li key={`${index}:${place}`}>
+        {questions.map(([thing, { current, line }]) => (
+          <li key={thing}>
             <span>
               {whatOf(line)} · now{' '}
               {gone.has(line.change) ? 'deleted' : presentValueWords(line.change, current)}
@@ -58,7 +68,7 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
                 size="sm"
                 title="Drop your change and keep what is there now"
                 disabled={submitting}
-                onClick={onFirstClick(() => settle(line, { keep: 'theirs' }))}
+                onClick={onFirstClick(() => settle(thing, 'theirs'))}
               >
                 Keep theirs
               </Button>
@@ -67,7 +77,7 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
                   size="sm"
                   title="Put your change over theirs"
                   disabled={submitting}
-                  onClick={onFirstClick(() => settle(line, { keep: 'mine', from: current }))}
+                  onClick={onFirstClick(() => settle(thing, 'mine'))}
                 >
                   Use mine
                 </Button>
