@@ -184,4 +184,6 @@ test('a shape with a hole in it is moved once', () => {
     ['other'],
   ])
   expect(historyChangeWords(changes[0]!, context, told[0]).text).toBe('Moved 110.5 m north')
+  const reverted = changes.map(one => ({ ...one, reverted: true }))
+  expect(toldTogether([...changes, ...reverted])).toHaveLength(4)
 })

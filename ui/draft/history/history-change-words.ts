@@ -366,10 +366,9 @@ const yards: Teller = ({ field, after }) => {
 
 /** What is told and reverted as one change: ground is reshaped in hundreds of blocks, and a fringe has two outlines. */
 function thingOf({ id, table, field, targetId, reverted }: HistoryChange): string {
-  if (reverted) return id
-  if (table === 'course.groundBlock') return table
   const isOutline = table === 'directory.golf_shapes' && field === 'geometry'
-  return (isOutline && targetId) || id
+  const thing = table === 'course.groundBlock' ? table : (isOutline && targetId) || id
+  return reverted ? `${thing} reverted` : thing
 }
 
 export function toldTogether(changes: readonly HistoryChange[]): HistoryChange[][] {
