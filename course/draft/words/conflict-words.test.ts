@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { noRowLabels } from '../card/card-rows'
 import type { DraftChange } from '../changes/draft-change'
 import { presentValueWords } from './conflict-words'
 
@@ -11,6 +12,7 @@ const par = { op: 'field', table: 'holes', rowId: 'h', field: 'par', value: 3, f
 const changes = {
   par,
   move: { op: 'layoutMove', key: 'tee-1-Blue', ...tee, to: here, from: here },
+  dryness: { op: 'look', field: 'surfaceDryness:green', value: '0.25', from: null },
   outline: { op: 'points', pointsId: 'p', points: [] },
   removal: { op: 'remove', unitId: 'u' },
 } satisfies Record<string, DraftChange>
@@ -20,9 +22,10 @@ test.each([
   ['par', null, 'nothing'],
   ['move', east, 'moved 73 m east'],
   ['move', null, 'deleted'],
+  ['dryness', '0.5', '50 %'],
   ['outline', { type: 'Polygon' }, 'reshaped'],
   ['outline', true, 'deleted'],
   ['removal', { type: 'Polygon' }, 'changed'],
 ] as const)('where a %s clashes with %j, it is now %s', (change, current, words) => {
-  expect(presentValueWords(changes[change], current)).toBe(words)
+  expect(presentValueWords(changes[change], current, noRowLabels)).toBe(words)
 })

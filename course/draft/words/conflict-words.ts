@@ -1,11 +1,13 @@
 /** Says what stands on the server where a change of the draft clashed with somebody else's. */
 import { isPlainObject } from '../../catalogs/json-value'
 import type { LatLon } from '../../geometry/point'
+import type { DraftRowLabels } from '../card/card-rows'
 import { isSourceEdit } from '../changes/change-keys'
 import type { DraftChange } from '../changes/draft-change'
 import { cardCellWords, cardValueWords } from './card-words'
 import { waterValueText } from './draft-change-words'
 import { moveWords } from './layout-words'
+import { lookChangeWords } from './look-words'
 
 const isPlace = (value: unknown): value is LatLon =>
   isPlainObject(value) && typeof value.lon === 'number' && typeof value.lat === 'number'
@@ -16,7 +18,11 @@ const plantWords: ReadonlyMap<unknown, string> = new Map([
   ['move', 'moved'],
 ])
 
-export function presentValueWords(change: DraftChange, current: unknown): string {
+export function presentValueWords(
+  change: DraftChange,
+  current: unknown,
+  labels: DraftRowLabels,
+): string {
   const isThere = (current ?? '') !== ''
   if (isSourceEdit(change)) {
     if ((current ?? true) === true) return 'deleted'
@@ -28,6 +34,9 @@ export function presentValueWords(change: DraftChange, current: unknown): string
   if (change.op === 'field') return cardCellWords(change.field, current)
   if (change.op === 'water' && typeof current === 'string' && isThere) {
     return waterValueText(change.field, current)
+  }
+  if (change.op === 'look' && typeof current === 'string' && isThere) {
+    return lookChangeWords({ ...change, value: current }, labels).to
   }
   if (change.op === 'layoutMove' && !isThere) return 'deleted'
   if (change.op === 'layoutMove' && change.from && isPlace(current)) {

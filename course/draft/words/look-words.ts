@@ -95,7 +95,7 @@ function logoWords(value: string, assetNames: DraftRowLabels['assetNames']): str
 export function lookChangeWords(
   { field, value, from }: LookChange,
   { lookShown, assetNames, teeNames }: DraftRowLabels,
-): ChangeWords {
+): ChangeWords & { to: string } {
   // Once a change is published, the course shows what came of it.
   const shown = lookShown?.[field]
   const old = from ?? (shown === value ? null : shown) ?? null

@@ -61,7 +61,9 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
           <li key={thing}>
             <span>
               {whatOf(line)} · now{' '}
-              {gone.has(line.change) ? 'deleted' : presentValueWords(line.change, current)}
+              {gone.has(line.change)
+                ? 'deleted'
+                : presentValueWords(line.change, current, rowLabels)}
             </span>
             <span className={styles.choices}>
               <Button
