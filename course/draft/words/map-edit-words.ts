@@ -51,6 +51,10 @@ export function describeMapEdits(
   if (edits.length === 0) return []
   const table = mapOpSubjects(sources, edits)
   const { valueOf: storedValues, listOf: storedLists } = storedTables(sources)
+  /** What somebody else has deleted is still told by what it was. */
+  const madeFrom = new Map(
+    edits.flatMap(edit => (edit.op === 'unit' ? [[edit.unitId, edit.from] as const] : [])),
+  )
   const storedSettings = groundSettingsOf(sources)
   const latestSettings = latestGroundSettings(sources, edits)
   const unchangedSettings = netUnchangedSettingKeys(sources, edits)
@@ -76,7 +80,11 @@ export function describeMapEdits(
 
   const fieldLines = (subject: string) =>
     changedUnits(subject).flatMap(id =>
-      fieldDiffs(storedValues.get(id), table.valueOf.get(id), table.slotOf.get(id) ?? ''),
+      fieldDiffs(
+        storedValues.get(id) ?? madeFrom.get(id),
+        table.valueOf.get(id),
+        table.slotOf.get(id) ?? '',
+      ),
     )
 
   const mappedSetting = (key: string, shape: string) => {
