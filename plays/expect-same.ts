@@ -35,7 +35,7 @@ const known: readonly RegExp[] = [
   // An edge that both have drawn has one curve.
   /^(read|submitted), with what others did, \w+ polygon: curves/,
   // Where both were the first to give all bunkers a style, the later one's holds until somebody sets another.
-  /^read, sand polygon: look/,
+  /^read(, with what others did)?, sand polygon: look/,
   // An area's spacing and trees are one edit, which lies over theirs. A name that was given and taken away again is an
   // edit, too.
   /^(re(ad|loaded), with what others did|answered "mine"), tree area: (title|spacing|mix)/,
