@@ -4,8 +4,8 @@ import { ownThings } from './joined'
 import { differences, isNear, placeless, type Shown, saysSomething, type Thing } from './shown'
 
 const shape = '(derived )?[a-z_]+ (polygon|line|point)'
-/** A house that is turned takes its roof along. */
-const reshaped = `${shape}: (new|gone|elsewhere|curves|ridge)`
+/** A house that is turned takes its roof along, and an object faces another way. */
+const reshaped = `${shape}: (new|gone|elsewhere|curves|ridge|yaw)`
 const marker = '(teeBox|pin|aimPoint|dropZone) on hole [0-9]+'
 const lengths = 'derived lengths'
 const species = 'tree: look'

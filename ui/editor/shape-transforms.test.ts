@@ -4,11 +4,15 @@ import { nextShapeName, ShapeNames } from './next-shape-name'
 import { centreOfShapes, offsetFeature, resampleRing, turnedShape } from './shape-transforms'
 import { editorWith, shape, square } from './shapes.fixture'
 
-test('a positive turn is clockwise on the screen, and takes the roof along', () => {
+test('a positive turn is clockwise on the screen, and takes roofs and objects along', () => {
   const osmTags = { 'roof:shape': 'gabled', 'roof:direction': 'W' }
   const turned = turnedShape(shape('a', { points: [[10, 0]], osmTags }), [0, 0], 100)
   expect(turned.points[0]![1]).toBeCloseTo(9.85, 2)
   expect(turned.osmTags).toEqual({ 'roof:shape': 'gabled', 'roof:direction': '10' })
+
+  const bench = { 'teskgolf:library_object': 'bench', key: 'k', yaw: '100' }
+  const object = shape('b', { renderType: 'point', points: [[0, 0]], osmTags: bench })
+  expect(turnedShape(object, [0, 0], 90).osmTags).toEqual({ ...bench, yaw: '-170' })
 })
 
 test('handles that bulge out move the centre', () => {

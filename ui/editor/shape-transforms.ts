@@ -1,5 +1,6 @@
 /** Moves, turns and sizes shapes; an outline's handles go with its nodes. */
-import { turnRoof } from '../../course/catalogs/buildings/roof-tags'
+import { fullCircle, turnRoof } from '../../course/catalogs/buildings/roof-tags'
+import type { OsmTags } from '../../course/catalogs/osm-element'
 import { sampleBezierPath } from '../../course/geometry/bezier'
 import { ringBounds } from '../../course/geometry/canvas-geometry'
 import { densifyClosedRing } from '../../course/geometry/curve-path'
@@ -8,6 +9,7 @@ import { offsetRing } from '../../course/geometry/offset-ring'
 import type { Point, Ring } from '../../course/geometry/point'
 import { newSplineId } from '../../course/layout/provisional-ids'
 import type { LayoutFeature } from '../../course/layout/records'
+import { isPlacedObjectTags } from '../../course/sources/map/placed-objects'
 import { between, isClosed } from './bezier/bezier-controls'
 import type { FeatureUpdates } from './editor-state'
 import { nextShapeName, type ShapeNames } from './next-shape-name'
@@ -39,11 +41,19 @@ function turnedAbout([cx, cy]: Point, degrees: number): Place {
   return ([x, y]) => [cx + (x - cx) * cos - (y - cy) * sin, cy + (x - cx) * sin + (y - cy) * cos]
 }
 
+/** From -180 to below 180, to a tenth. */
+export const normaliseYaw = (yaw: number) => Math.round((fullCircle(yaw + 180) - 180) * 10) / 10
+
+const turnedTags = (tags: OsmTags, degrees: number) =>
+  isPlacedObjectTags(tags)
+    ? { ...tags, yaw: String(normaliseYaw((Number(tags.yaw) || 0) + degrees)) }
+    : turnRoof(tags, degrees)
+
 export function turnedShape(shape: LayoutFeature, centre: Point, degrees: number): LayoutFeature {
   const { osmTags } = shape
   return {
     ...placeShape(shape, turnedAbout(centre, degrees)),
-    ...(osmTags && { osmTags: turnRoof(osmTags, degrees) }),
+    ...(osmTags && { osmTags: turnedTags(osmTags, degrees) }),
   }
 }
 

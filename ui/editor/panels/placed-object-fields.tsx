@@ -1,6 +1,5 @@
 /** How a placed object stands: which way it is turned and how large it is. */
 import { furnitureTypeOf } from '../../../course/catalogs/buildings/furniture'
-import { fullCircle } from '../../../course/catalogs/buildings/roof-tags'
 import type { LayoutFeature } from '../../../course/layout/records'
 import {
   furnitureScaleRange,
@@ -10,6 +9,7 @@ import {
 import { useResolvedAssets } from '../../assets/asset-queries'
 import { Button } from '../../kit/button'
 import { HelpPopover } from '../../map/help-popover'
+import { normaliseYaw } from '../shape-transforms'
 import { Labelled, NumberField } from './fields'
 import styles from './panel.module.css'
 import { type ShapeEdits, valuesDiffer } from './shape-edits'
@@ -27,9 +27,6 @@ export function placedScale({ osmTags }: Pick<LayoutFeature, 'osmTags'>): number
   const scale = tagNumber(osmTags?.scale)
   return Number.isFinite(scale) && scale > 0 ? scale : 1
 }
-
-/** From -180 to below 180, to a tenth. */
-export const normaliseYaw = (yaw: number) => Math.round((fullCircle(yaw + 180) - 180) * 10) / 10
 
 export const clampPlacementScale = (
   scale: number,
