@@ -61,7 +61,7 @@ export function pruneSelection(
   return isLostNode ? { type: 'feature', featureId } : selection
 }
 
-/** The shapes that go along when these are moved whole, or deleted. */
+/** With the shapes that go along when these are moved or turned whole, deleted, or given another type. */
 export const withCompanions = (
   { companions }: Pick<SplineEditorState, 'companions'>,
   ids: readonly string[],

@@ -63,7 +63,10 @@ export const shapeReducers = {
     changeShapes(state, featureIds, shape => updated(shape, updates)),
   UPDATE_FEATURES_BATCH(state, { featureUpdates }) {
     const byId = new Map(featureUpdates.map(({ featureId, updates }) => [featureId, updates]))
-    return changeShapes(state, [...byId.keys()], shape => ({ ...shape, ...byId.get(shape.id) }))
+    const retyped = [...byId].flatMap(([id, { surface }]) => (surface ? id : []))
+    const gone = withCompanions(state, retyped).filter(id => !byId.has(id))
+    const left = { ...state, ...removeShapes(state, new Set(gone)) }
+    return changeShapes(left, [...byId.keys()], shape => ({ ...shape, ...byId.get(shape.id) }))
   },
   DELETE_FEATURE(state, { featureId }) {
     const gone = new Set(withCompanions(state, [featureId]))

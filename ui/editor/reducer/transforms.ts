@@ -126,7 +126,7 @@ export const transformReducers = {
   ROTATE_FEATURES(state, action) {
     const centre = Number.isFinite(action.angleDegrees) && groupCentre(state, action)
     if (!centre) return state
-    return changeShapes(state, action.featureIds, shape =>
+    return changeShapes(state, withCompanions(state, action.featureIds), shape =>
       turnedShape(shape, [...centre], action.angleDegrees),
     )
   },

@@ -7,7 +7,7 @@ import { mapStepDocument } from './map-step-document'
 //  ┌─fringe─┐   ┌────shared────┐
 //  │ green  │   │ left   right │
 //  └────────┘   └──────────────┘
-test('a green that is moved whole, or deleted, takes the fringe round it along', () => {
+test('a green that is moved or turned whole, deleted, or given another type takes the fringe round it along', () => {
   const features = [
     shape('fringe', { surface: 'fringe', points: square(20) }),
     shape('shared', { surface: 'fringe', points: square(40, [100, 0]) }),
@@ -27,7 +27,7 @@ test('a green that is moved whole, or deleted, takes the fringe round it along',
   const editor = editorWith([]).do({ type: 'REPLACE_DOCUMENT', ...document })
   const fringesAfter = (...actions: EditorAction[]) => {
     editor.do(...actions)
-    return ['fringe', 'shared'].map(id => editor.shape(id).points[0]![0])
+    return ['fringe', 'shared'].map(id => Math.round(editor.shape(id).points[0]![0]))
   }
   const by = { deltaX: 3, deltaY: 0 }
   expect(fringesAfter({ type: 'MOVE_FEATURES', featureIds: ['green'], ...by })).toEqual([3, 100])
@@ -35,10 +35,17 @@ test('a green that is moved whole, or deleted, takes the fringe round it along',
   const select: EditorAction = { type: 'SELECT_FEATURE', featureId: 'green' }
   expect(fringesAfter(select, { type: 'NUDGE_SELECTION', ...by })).toEqual([9, 100])
 
-  const node = { featureId: 'green', pointIndex: 0 }
-  expect(fringesAfter({ type: 'MOVE_POINT', ...node, newPosition: [0, 0] })).toEqual([9, 100])
-  expect(fringesAfter({ type: 'MOVE_FEATURES', featureIds: ['left'], ...by })).toEqual([9, 100])
+  const turn = { featureIds: ['green'], angleDegrees: 180 }
+  expect(fringesAfter({ type: 'ROTATE_FEATURES', ...turn })).toEqual([29, 100])
 
+  const node = { featureId: 'green', pointIndex: 0 }
+  expect(fringesAfter({ type: 'MOVE_POINT', ...node, newPosition: [0, 0] })).toEqual([29, 100])
+  expect(fringesAfter({ type: 'MOVE_FEATURES', featureIds: ['left'], ...by })).toEqual([29, 100])
+
+  const retype = [{ featureId: 'green', updates: { surface: 'fairway' } }]
+  editor.do({ type: 'UPDATE_FEATURES_BATCH', featureUpdates: retype })
+  expect(editor.state.features.map(({ id }) => id)).toEqual(['shared', 'green', 'left', 'right'])
+  editor.do({ type: 'UNDO' })
   editor.do({ type: 'DELETE_FEATURES', featureIds: ['green', 'left'] })
   expect(editor.state.features.map(({ id }) => id)).toEqual(['shared', 'right'])
 })
