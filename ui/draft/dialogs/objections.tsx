@@ -1,13 +1,15 @@
 import { useMemo } from 'react'
+import { addTo } from '../../../course/basics/add-to'
 import { countNoun } from '../../../course/basics/word-forms'
 import type { DraftLine } from '../../../course/draft/changes/draft-change'
 import { layoutElementKey } from '../../../course/draft/changes/layout-ops'
-import { elementKey, resolutionKey } from '../../../course/draft/content/draft-lines'
+import { elementKey } from '../../../course/draft/content/draft-lines'
 import { isTakenBackAlone, withoutLines } from '../../../course/draft/undo/take-back'
 import { presentValueWords } from '../../../course/draft/words/conflict-words'
 import { Button } from '../../kit/button'
 import { onFirstClick } from '../../kit/second-click'
 import { changesOfGone } from '../changes-of-gone'
+import type { CourseDraft } from '../course-draft'
 import { useDraft } from '../use-draft'
 import styles from './draft-dialog.module.css'
 
@@ -21,9 +23,7 @@ type Props = {
 /** It stands above a list that may have been scrolled far down. */
 const bringIntoView = (section: HTMLElement | null) => section?.scrollIntoView({ block: 'nearest' })
 
-/** One answer is enough for what was done to one thing, such as each step of a slider. */
-const thingOf = (line: DraftLine) =>
-  elementKey(line) ?? layoutElementKey(line.change) ?? resolutionKey(line.change)
+type Asked = CourseDraft['conflicts'][number]
 
 /** The changes of the draft that somebody else's stand against. */
 export function DraftConflicts({ whatOf, onSettled }: Props) {
@@ -39,12 +39,19 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
     [conflicts, mapSources, rowLabels],
   )
   if (conflicts.length === 0) return null
-  // In their order, with the first of each thing.
-  const byThing = new Map(conflicts.toReversed().map(one => [thingOf(one.line), one]))
-  const questions = [...byThing].reverse()
-  const settle = (thing: string, keep: 'theirs' | 'mine') => {
-    for (const { line, current: from } of conflicts) {
-      if (thingOf(line) === thing) resolve(line, keep === 'mine' ? { keep, from } : { keep })
+  const textOf = ({ line, current }: Asked) => {
+    const isGone = gone.has(line.change)
+    const now = isGone ? 'deleted' : presentValueWords(line.change, current, rowLabels)
+    return `${whatOf(line)} · now ${now}`
+  }
+  // One answer is enough for an element of a hole, each step of a slider, and trees that are told alike.
+  const questions = new Map<string, Asked[]>()
+  for (const one of conflicts) {
+    addTo(questions, layoutElementKey(one.line.change) ?? textOf(one), one)
+  }
+  const settle = (asked: readonly Asked[], keep: 'theirs' | 'mine') => {
+    for (const { line, current: from } of asked) {
+      resolve(line, keep === 'mine' ? { keep, from } : { keep })
     }
     onSettled()
   }
@@ -57,36 +64,38 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
       <h3>Changed since your draft</h3>
       <p>Somebody changed these since your draft was made. Keep theirs, or use yours over it.</p>
       <ul>
-        {questions.map(([thing, { current, line }]) => (
-          <li key={thing}>
-            <span>
-              {whatOf(line)} · now{' '}
-              {gone.has(line.change)
-                ? 'deleted'
-                : presentValueWords(line.change, current, rowLabels)}
-            </span>
-            <span className={styles.choices}>
-              <Button
-                size="sm"
-                title="Drop your change and keep what is there now"
-                disabled={submitting}
-                onClick={onFirstClick(() => settle(thing, 'theirs'))}
-              >
-                Keep theirs
-              </Button>
-              {!gone.has(line.change) && (
+        {[...questions].map(([key, asked]) => {
+          const usable = asked.find(({ line }) => !gone.has(line.change))
+          const count = new Set(asked.map(({ line }) => elementKey(line))).size
+          return (
+            <li key={key}>
+              <span>
+                {textOf(usable ?? asked[0]!)}
+                {count > 1 && ` (${count} of them)`}
+              </span>
+              <span className={styles.choices}>
                 <Button
                   size="sm"
-                  title="Put your change over theirs"
+                  title="Drop your change and keep what is there now"
                   disabled={submitting}
-                  onClick={onFirstClick(() => settle(thing, 'mine'))}
+                  onClick={onFirstClick(() => settle(asked, 'theirs'))}
                 >
-                  Use mine
+                  Keep theirs
                 </Button>
-              )}
-            </span>
-          </li>
-        ))}
+                {usable && (
+                  <Button
+                    size="sm"
+                    title="Put your change over theirs"
+                    disabled={submitting}
+                    onClick={onFirstClick(() => settle(asked, 'mine'))}
+                  >
+                    Use mine
+                  </Button>
+                )}
+              </span>
+            </li>
+          )
+        })}
       </ul>
       {gone.size > 0 && (
         <p>To use yours on what is deleted, first revert its deletion in the course's History.</p>
