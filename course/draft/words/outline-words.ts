@@ -143,6 +143,9 @@ export function reshapeWords(before: Points | null | undefined, after: Points): 
     if (shift) return shiftWords(...shift)
   }
   const stored = countChanged(before, after)
+  // Turned or resized: the map drew it with a number of nodes of its own.
+  if (stored.fresh === countPlaces(after))
+    return `Reshaped: ${countNoun(stored.fresh, 'node')} moved`
   const all = stored.gone + stored.fresh > 1 ? drawn.map(old => countChanged(old, after)) : []
   // Whichever it was, a player changes little at a time.
   const { gone, fresh } = all.reduce(

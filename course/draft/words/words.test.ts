@@ -47,6 +47,12 @@ test.each<[string, Ring | null, Ring, string]>([
     drawn.with(3, [drawn[3]![0] + 4, drawn[3]![1] + 4]),
     'Reshaped: 1 node moved',
   ],
+  [
+    'of the map, turned',
+    mapped,
+    drawn.map(([x, y]): Point => [x * 0.8 - y * 0.6, x * 0.6 + y * 0.8]),
+    `Reshaped: ${drawn.length} nodes moved`,
+  ],
   ['of a tee, moved', square, moved(fitTeeCurve(square).points as Ring, 0, -3), 'Moved 3 m north'],
   [
     'closed by its first node, and turned',
