@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { canonicalJson } from '../changes/canonical-json'
 import type { DraftChange, LayoutMove, LookChange, MapBatchChange } from '../changes/draft-change'
 import { mapHistoryOf } from '../changes/map-history'
+import { withMadeFrom } from '../shapes/made-from'
 import { gameEditsTakenRecords, takeBackGameEdit, takeBackMapOps } from './game-edits-taken'
 
 const move = (lon: number): LayoutMove => ({
@@ -56,4 +57,17 @@ test('equal changes are taken out as often as they are asked for, the newest fir
   const all = takeBackMapOps(map, [text, text, text])
   expect([all.found, all.map.batches]).toEqual([2, [[other]]])
   expect(takeBackMapOps(map, []).map).toBe(map)
+})
+
+test('a change is found although the draft has noted what it was made from', () => {
+  const change: MapBatchChange = { op: 'unit', unitId: 'a', value: { type: 'barn' } }
+  const unit = { id: 'a', slot: 'osmCtx.houseRings' as const, value: { type: 'house' } }
+  const sources = { version: 1 as const, context: {}, units: [unit], pointLists: [] }
+  const noted = withMadeFrom(
+    { batches: [[change]], cursor: 1 },
+    { batches: [], cursor: 0 },
+    sources,
+  )
+  expect(noted.batches).toEqual([[{ ...change, from: unit.value }]])
+  expect(takeBackMapOps(noted, [canonicalJson(change)]).found).toBe(1)
 })

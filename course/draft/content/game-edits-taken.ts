@@ -131,17 +131,23 @@ function sameLayoutAfter(change: DraftChange, after: DraftChange): boolean {
   return change.op === after.op && canonicalJson(change) === canonicalJson(after)
 }
 
+/** Without what the draft has noted in the change since: what it was made from, or drawn in place of. */
+const ownText = (change: object) =>
+  canonicalJson({ ...change, from: undefined, insteadOf: undefined })
+
 /** Takes out the newest changes with these texts, each text as often as it is given. */
 export function takeBackMapOps(
   map: MapHistory,
   texts: readonly string[],
 ): { map: MapHistory; found: number } {
   const left = new Map<string, number>()
-  for (const text of texts) left.set(text, (left.get(text) ?? 0) + 1)
+  for (const text of texts.map(text => ownText(JSON.parse(text)))) {
+    left.set(text, (left.get(text) ?? 0) + 1)
+  }
   const ops = new Set([...left.keys()].map(text => (JSON.parse(text) as { op: string }).op))
   const isPicked = (change: MapBatchChange) => {
     if (!ops.has(change.op)) return false
-    const text = canonicalJson(change)
+    const text = ownText(change)
     const count = left.get(text) ?? 0
     if (count > 0) left.set(text, count - 1)
     return count > 0
