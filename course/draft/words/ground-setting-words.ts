@@ -41,6 +41,9 @@ export const groundSettingLabels: ReadonlyMap<string, string> = new Map([
   ['bunkers.floorShiftM', 'Bunker floor shift'],
   ['paths.widthM', 'Path width'],
   ['paths.surface', 'Path surface'],
+  ['desert.plantCoverPct', 'Plant cover'],
+  ['desert.rockCoverPct', 'Rock cover'],
+  ['ground.paintRank', 'Layer'],
   ['teePad.moved', 'Tee pad moved'],
   ['boundary.mode', 'OOB'],
   ['boundary.stored', 'Out-of-bounds lines as drawn'],
@@ -106,6 +109,7 @@ export function defaultSettingText(
   if (mapped) return mapped
   if (key === 'boundary.mode') return 'outer'
   if (key === 'shape.name') return '(none)'
+  if (key === 'ground.paintRank') return '0'
   const own = findGroundSetting(settings, key, shape)
   const value = groundSettingValue(
     settings.filter(setting => setting !== own),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
+import { type GroundSetting, groundSettingColumns } from '../../catalogs/surfaces/ground-settings'
 import type { Point, Ring } from '../../geometry/point'
 import { fitPolygonCurve, fitTeeCurve } from '../../layout/curve-fitting'
 import { canonicalValue, sameField } from '../changes/canonical-value'
@@ -98,12 +98,16 @@ test('settings read with their units and what the course has without them', () =
     'Bunker style, for one shape',
   )
 
+  for (const key of groundSettingColumns.keys())
+    expect(settingLabel({ key, value: 1 })).not.toBe(key)
+
   const lip: GroundSetting = { key: 'bunkers.lipCm', value: 20 }
   expect(defaultSettingText([lip], 'bunkers.lipCm')).toBe('(default 12 cm)')
   expect(currentSettingText([lip], 'bunkers.lipCm')).toBe('20 cm')
   expect(currentSettingText([lip], 'bunkers.lipCm', 'b')).toBe("(course's 20 cm)")
   expect(currentSettingText([], 'paths.surface')).toBe('(default)')
   expect(currentSettingText([], 'shape.name', 'b')).toBe('(none)')
+  expect(currentSettingText([], 'ground.paintRank', 'b')).toBe('0')
 })
 
 test('a changed value gives a line for each field, tag and node width', () => {
