@@ -46,7 +46,7 @@ export function sharedPinDay(
   const shown = validHoleOrder(numbers, order)
   const given = (hole: number, day: string | null | undefined, isDrafted: boolean): Given | [] => {
     const number = numbers[shown.indexOf(hole)] ?? hole
-    const text = `Hole ${number}: Two pins are for ${capitalise(day ?? '')}. Give one of them another day.`
+    const text = `Hole ${number}: Two pins are for ${capitalise(day ?? '')}. Give one of them another day, or take it off.`
     return day ? { key: `${hole} ${day}`, isDrafted, text } : []
   }
   return twice([

@@ -12,6 +12,7 @@ const par = { op: 'field', table: 'holes', rowId: 'h', field: 'par', value: 3, f
 const changes = {
   par,
   move: { op: 'layoutMove', key: 'tee-1-Blue', ...tee, to: here, from: here },
+  placing: { op: 'layoutAdd', ...tee, at: here },
   dryness: { op: 'look', field: 'surfaceDryness:green', value: '0.25', from: null },
   outline: { op: 'points', pointsId: 'p', points: [] },
   removal: { op: 'remove', unitId: 'u' },
@@ -22,6 +23,7 @@ test.each([
   ['par', null, 'nothing'],
   ['move', east, 'moved 73 m east'],
   ['move', null, 'deleted'],
+  ['placing', east, 'placed elsewhere'],
   ['dryness', '0.5', '50 %'],
   ['outline', { type: 'Polygon' }, 'reshaped'],
   ['outline', true, 'deleted'],

@@ -39,8 +39,9 @@ export function presentValueWords(
     return lookChangeWords({ ...change, value: current }, labels).to
   }
   if (change.op === 'layoutMove' && !isThere) return 'deleted'
-  if (change.op === 'layoutMove' && change.from && isPlace(current)) {
-    return moveWords(change.from, current).toLowerCase()
+  if (isPlace(current)) {
+    const from = change.op === 'layoutMove' && change.from
+    return from ? moveWords(from, current).toLowerCase() : 'placed elsewhere'
   }
   return cardValueWords(current)
 }

@@ -233,7 +233,7 @@ function SharedDay({ pins, index }: { pins: readonly HoleElement[]; index: numbe
   const other = pinDay ? pins.findIndex(pin => pin.pinDay === pinDay) : index
   return other === index ? null : (
     <p className={classNames(styles.warning, styles.sharedDay)}>
-      Pin {other + 1} has this day, too. Give one of them another.
+      Pin {other + 1} has this day, too. Give one of them another, or take it off.
     </p>
   )
 }
