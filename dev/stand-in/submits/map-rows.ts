@@ -342,7 +342,9 @@ function changeUnit(
     const kept = Object.entries(element.tags ?? {}).filter(isSame)
     const changed = Object.entries(sent).filter(one => !isSame(one))
     const point = slotPointOf(slot, value)
-    const place = point && { lon: point[0], lat: point[1] }
+    const at = point && { lon: point[0], lat: point[1] }
+    // A tower that is mapped by its outline stands in the middle of it.
+    const place = at && (element.type === 'way' ? { geometry: [at] } : at)
     const tags = Object.fromEntries([...kept, ...changed]) as OsmTags
     return { ...element, ...place, tags: tagsOf(slot, { ...recordOf(value), tags }) }
   }
