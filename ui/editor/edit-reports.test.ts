@@ -7,6 +7,7 @@ import type { EditorSession } from './editor-session'
 import type { EditorAction, EditorDocument } from './editor-state'
 import { selectedIds } from './reducer/reducer-parts'
 import { editorWith, layer, shape } from './shapes.fixture'
+import { initialVisibility } from './shown-shapes'
 import { splineEditorReducer } from './spline-editor-reducer'
 
 const course = (...ids: string[]): EditorDocument => ({
@@ -92,14 +93,15 @@ test('an editor closed in the middle of a drag still tells of it', () => {
   expect(heard).toEqual([{ changed: ['a'], added: [], removed: [] }])
 })
 
-test('copies that are dragged at once stay selected, whatever names the host gives them meanwhile', () => {
+test('copies that are dragged at once stay selected and in sight, whatever names the host gives them meanwhile', () => {
   const { state, dispatch, reports } = hostedEditor()
-  const editor = { getState: state, dispatch } as EditorSession['editor']
-  const { selectFeatures } = editorHandle(
-    { editor, view: { origin: 0, extent: 1 } },
-    reports,
-    null!,
-  )
+  const copied = { id: 'copied', label: 'Copied', featureIds: ['named a'], shown: false }
+  const session = {
+    editor: { getState: state, dispatch },
+    inputs: createValueStore({ stepGroups: [copied] }),
+    visibility: createValueStore(initialVisibility({ stepGroups: [copied] })),
+  } as unknown as EditorSession
+  const { selectFeatures } = editorHandle(session, reports, null!)
   selectFeatures(['a', 'b'])
   dispatch(startDrag)
   reports.replaceDocument(course('c', 'named a', 'named b'))
@@ -109,4 +111,5 @@ test('copies that are dragged at once stay selected, whatever names the host giv
   reports.flush()
   expect(selectFeatures(['named a', 'named b'])).toBe(true)
   expect(selectedIds(state().selection)).toEqual(['named a', 'named b'])
+  expect([...session.visibility.get().steps]).toEqual(['copied'])
 })

@@ -5,11 +5,12 @@ import type { EditorSession } from './editor-session'
 import { wholeView } from './editor-store'
 import { selectedIds, shapeById } from './reducer/reducer-parts'
 import { showShape } from './show-shape'
+import { showStepsOf } from './shown-shapes'
 
 const sameOffset = (a: number, b: number) => Math.abs(a - b) <= 1e-6
 
 export function editorHandle(
-  { editor, view }: Pick<EditorSession, 'editor' | 'view'>,
+  { editor, view, visibility, inputs }: EditorSession,
   reports: EditReports,
   saving: DocumentSaving,
 ): SplineEditorHandle {
@@ -27,8 +28,10 @@ export function editorHandle(
       const isThere = featureIds.some(id => shapeById(getState(), id))
       const selected = selectedIds(getState().selection)
       const all = [...new Set([...selected, ...featureIds])]
-      if (isThere) dispatch({ type: 'SELECT_FEATURES', featureIds: all })
-      return isThere
+      if (!isThere) return false
+      dispatch({ type: 'SELECT_FEATURES', featureIds: all })
+      visibility.set(showStepsOf(visibility.get(), featureIds, inputs.get().stepGroups))
+      return true
     },
     showFeature: featureId => showShape({ editor, view }, featureId),
     setOverlaysOpacity(ids, opacity) {

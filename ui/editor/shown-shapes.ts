@@ -65,6 +65,17 @@ export function showNewSteps(
   return steps === visibility.steps ? visibility : { ...visibility, steps }
 }
 
+/** Whoever has hidden the greens and draws another one must see that one. */
+export function showStepsOf(
+  visibility: ShapeVisibility,
+  ids: readonly string[],
+  groups: readonly StepGroup[] = [],
+): ShapeVisibility {
+  const theirs = groups.filter(({ featureIds }) => ids.some(id => featureIds.includes(id)))
+  const steps = theirs.map(({ id }) => id)
+  return { ...visibility, steps: withAll(visibility.steps, steps) }
+}
+
 function withAll<T>(set: ReadonlySet<T>, added: readonly T[]): ReadonlySet<T> {
   return added.every(entry => set.has(entry)) ? set : new Set([...set, ...added])
 }
