@@ -126,7 +126,7 @@ export function describeMapEdits(
       if (changedUnits(subject).length === 0) return null
       return { key: subject, kind: 'changed', noun: 'Hole routing', change: 'Holes renumbered' }
     }
-    const retyped = describeRetyped(subject, table)
+    const retyped = describeRetyped(subject, table, storedValues.get(subject))
     if (retyped?.kind === 'changed') return withDetails(retyped, reshapes(subject))
     if (retyped) return retyped
 
@@ -155,7 +155,11 @@ export function describeMapEdits(
   return [...operations].flatMap(([subject, ops]) => describe(subject, ops) ?? [])
 }
 
-function describeRetyped(subject: string, table: MapOpSubjects): MapChangeSummary | null {
+function describeRetyped(
+  subject: string,
+  table: MapOpSubjects,
+  stored: unknown,
+): MapChangeSummary | null {
   const successor = table.retyped.get(subject)
   const slot = table.slotOf.get(subject)
   if (!successor || slot === undefined) return null
@@ -165,7 +169,7 @@ function describeRetyped(subject: string, table: MapOpSubjects): MapChangeSummar
     const [shape] = pointListRefsOf(successor.value)
     return { key: subject, kind: 'added', noun, shape, change: 'Added' }
   }
-  const oldNoun = slotLabel(slot, table.valueOf.get(subject)) ?? 'Shape'
+  const oldNoun = slotLabel(slot, stored) ?? 'Shape'
   return { key: subject, kind: 'changed', noun, change: `Type: ${oldNoun} → ${noun}` }
 }
 

@@ -180,6 +180,17 @@ test('a drawn shape that gets another type is a new one of that type, found by i
   ])
 })
 
+test('a shape that gets one type after another is told with the type that the course has', () => {
+  const ground = (surface: string) => ({ surface, outer: pts('r') })
+  const wash = { id: 'wash', slot: 'groundBands' as const, value: ground('desert') }
+  const tried = [unit('wash', ground('deep_rough'))]
+  const retyped = [remove('wash'), add('b', 'osmGolf.bunkers', pts('r'))]
+  const course = { ...sources, units: [...sources.units, wash] }
+  expect(describeMapEdits(course, [tried, retyped])).toMatchObject([
+    { key: 'wash', change: 'Type: Desert → Bunker' },
+  ])
+})
+
 describe('edits that change nothing are not sent', () => {
   test.each<[string, SourceEdit[]]>([
     ['a node dragged away and back', [points('road-line', 1), points('road-line', 20)]],
