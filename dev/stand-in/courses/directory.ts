@@ -34,8 +34,8 @@ const titleOf = (front: Course, back: Course | null) =>
   back ? `${nameOf(front)} and ${nameOf(back)}` : nameOf(front)
 export const parOf = (course: Course) =>
   course.holes.reduce((sum, hole) => sum + parOfHole(course, hole), 0)
-const playability = (course: Course) => {
-  const { holes, tees, unbuildable } = course
+const playability = (course: Course, holes = course.holes) => {
+  const { tees, unbuildable } = course
   const isBuilt = course.stage !== 'waiting'
   // Play builds the terrain that is missing, but no tees.
   const withTee = holes.filter(hole => tees.some(({ name }) => yardsOf(course, hole, name) > 0))
@@ -242,7 +242,7 @@ export const directoryRoutes: RouteGroup = {
         backCourseId: back?.id ?? null,
         title: titleOf(front, back),
         favourited: front.club.favouritedBy.has(call.account.id),
-        ...playability(front),
+        ...playability(front, holes),
         osm: { osmType: 'way', osmId: osmWayOf(front) },
         osmFreshness: osmFreshness(front),
         footprint: footprint(front),
