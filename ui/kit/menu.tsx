@@ -1,5 +1,5 @@
 import { DropdownMenu } from 'radix-ui'
-import type { ComponentProps, ReactElement, ReactNode } from 'react'
+import { type ComponentProps, type ReactElement, type ReactNode, useRef } from 'react'
 import { classNames } from './class-names'
 import styles from './menu.module.css'
 import { stackingOrder } from './stacking-order'
@@ -13,6 +13,7 @@ type MenuProps = {
 }
 
 export function Menu({ trigger, align = 'start', defaultOpen, children }: MenuProps) {
+  const isByMouse = useRef(false)
   return (
     // Modal menus leave the page without a pointer when an item opens a dialog.
     <DropdownMenu.Root modal={false} defaultOpen={defaultOpen}>
@@ -24,6 +25,14 @@ export function Menu({ trigger, align = 'start', defaultOpen, children }: MenuPr
           collisionPadding={8}
           className={styles.menu}
           style={{ zIndex: stackingOrder.menu }}
+          onClickCapture={({ detail }) => {
+            isByMouse.current = detail > 0
+          }}
+          onCloseAutoFocus={event => {
+            // Who has typed before would see the trigger framed, until the next click.
+            if (isByMouse.current) event.preventDefault()
+            isByMouse.current = false
+          }}
         >
           {children}
         </DropdownMenu.Content>
