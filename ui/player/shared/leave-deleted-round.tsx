@@ -7,5 +7,5 @@ import { forgetRound } from './round-queries'
 export function LeaveDeletedRound({ roundId }: { roundId: string }) {
   const cache = useQueryClient()
   useEffect(() => forgetRound(cache, roundId), [cache, roundId])
-  return <Navigate to="/app/stats" />
+  return <Navigate to="/app/stats" replace />
 }
