@@ -62,6 +62,7 @@ function LoadedMap({
       openingRadiusM={openingRadiusM}
       fitKey={[lon.toFixed(4), lat.toFixed(4), Math.round(openingRadiusM)].join()}
       status={loading && <MapLoading what="Loading the course's shapes…" />}
+      touchPan
       zoomButtons
     >
       {content}
