@@ -5,16 +5,17 @@ import type { EditorSession } from './editor-session'
 import { wholeView } from './editor-store'
 import { selectedIds, shapeById } from './reducer/reducer-parts'
 import { showShape } from './show-shape'
-import { showStepsOf } from './shown-shapes'
+import { showAgain } from './shown-shapes'
 
 const sameOffset = (a: number, b: number) => Math.abs(a - b) <= 1e-6
 
 export function editorHandle(
-  { editor, view, visibility, inputs }: EditorSession,
+  session: EditorSession,
   reports: EditReports,
   saving: DocumentSaving,
 ): SplineEditorHandle {
-  const { dispatch, getState, viewport } = editor
+  const { visibility, inputs } = session
+  const { dispatch, getState, viewport } = session.editor
   return {
     save: () => saving.save({ force: true, rethrow: true }),
     isDirty: () => saving.isDirty(),
@@ -30,10 +31,10 @@ export function editorHandle(
       const all = [...new Set([...selected, ...featureIds])]
       if (!isThere) return false
       dispatch({ type: 'SELECT_FEATURES', featureIds: all })
-      visibility.set(showStepsOf(visibility.get(), featureIds, inputs.get().stepGroups))
+      visibility.set(showAgain(visibility.get(), featureIds, inputs.get().stepGroups))
       return true
     },
-    showFeature: featureId => showShape({ editor, view }, featureId),
+    showFeature: featureId => showShape(session, featureId),
     setOverlaysOpacity(ids, opacity) {
       for (const overlayId of ids) dispatch({ type: 'SET_OVERLAY_OPACITY', overlayId, opacity })
     },

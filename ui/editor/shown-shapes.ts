@@ -65,15 +65,16 @@ export function showNewSteps(
   return steps === visibility.steps ? visibility : { ...visibility, steps }
 }
 
-/** Whoever has hidden the greens and draws another one must see that one. */
-export function showStepsOf(
+/** Whoever has hidden the greens and draws or looks for one must see that one. */
+export function showAgain(
   visibility: ShapeVisibility,
   ids: readonly string[],
   groups: readonly StepGroup[] = [],
 ): ShapeVisibility {
   const theirs = groups.filter(({ featureIds }) => ids.some(id => featureIds.includes(id)))
   const steps = theirs.map(({ id }) => id)
-  return { ...visibility, steps: withAll(visibility.steps, steps) }
+  const hidden = new Set([...visibility.hidden].filter(id => !ids.includes(id)))
+  return { ...visibility, hidden, steps: withAll(visibility.steps, steps) }
 }
 
 function withAll<T>(set: ReadonlySet<T>, added: readonly T[]): ReadonlySet<T> {

@@ -32,7 +32,7 @@ function List() {
   )
 }
 
-test('a press on a locked shape selects nothing, and hidden shapes are not among all', async () => {
+test('a press on a locked shape selects nothing, and hidden shapes are not among all until one is looked for', async () => {
   const { button, click, find } = await openScreen(
     <SplineEditorProvider assets={canvasAssets()} canvasSize={1000}>
       <List />
@@ -52,4 +52,6 @@ test('a press on a locked shape selects nothing, and hidden shapes are not among
   await click(find('[aria-label="Show Pond"]'))
   await act(async () => selectAll(session))
   expect(selected()).toEqual(['Green', 'Bunker'])
+  await click(button('Pond'))
+  expect(session.visibility.get().hidden.size).toBe(0)
 })

@@ -12,7 +12,8 @@ import { showShape } from './show-shape'
 /** The list of a step's shapes; a pick there brings the shape into view. */
 export function StepShapes() {
   const { shapeList } = useEditorScreen().inputs
-  const { editor, visibility, view } = useEditorSession().session
+  const { session } = useEditorSession()
+  const { editor, visibility } = session
   const { hidden } = useStoreValue(visibility)
   const selection = useEditorState(state => state.selection)
   const selected = useMemo(() => new Set(selectedIds(selection)), [selection])
@@ -23,7 +24,7 @@ export function StepShapes() {
     const featureId = selects?.(id) ?? id
     if (additive) editor.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
     // A locked one cannot be selected. What was before must not stay in its place.
-    else if (!showShape({ editor, view }, featureId)) editor.dispatch({ type: 'CLEAR_SELECTION' })
+    else if (!showShape(session, featureId)) editor.dispatch({ type: 'CLEAR_SELECTION' })
   }
   return (
     <ShapesList
