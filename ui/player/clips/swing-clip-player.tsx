@@ -113,9 +113,9 @@ export function SwingClipPlayer({
     function press(event: KeyboardEvent) {
       const { key, target } = event
       const film = video.current
-      // A control that has the focus keeps its own keys.
-      const own = key === ' ' ? 'button, input' : 'input'
-      if (!film || (target instanceof Element && target.closest(own))) return
+      // A button that has the focus is pressed by the space bar.
+      const isPress = key === ' ' && target instanceof Element && target.closest('button')
+      if (!film || isPress) return
       if (key === ' ') toggle()
       else if (key === 'ArrowLeft' || key === 'ArrowRight') {
         film.pause()
