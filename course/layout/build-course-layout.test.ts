@@ -6,7 +6,6 @@ import type { OsmGolf } from '../sources/map/map-context'
 import { buildCourseLayout, type CourseLayout } from './build-course-layout'
 import { courseSharedEdges } from './curve-fitting'
 import type { LayoutOptions } from './layout-options'
-import { halfWidths } from './lines/half-widths'
 
 const canvasSize = 1000
 const center: Point = [-1.5, 52]
@@ -249,17 +248,6 @@ test('water with a penalty area has its own islands cut out', () => {
   const xs = areas[0]!.points.map(([x]) => x)
   expect([Math.min(...xs), Math.max(...xs)]).toEqual([498.5, 501.5])
   expect(areas[2]!.points).toEqual(island)
-})
-
-test('a stream has the width set for it between nodes far apart, too', () => {
-  const points: Line = [
-    [100, 100],
-    [500, 100],
-  ]
-  const { features } = build({
-    waterwayLines: [{ surface: 'river', kind: 'stream', points, widthsM: [8, 8] }],
-  })
-  expect(halfWidths([[300, 100]], features[0]!)).toEqual([4])
 })
 
 test('a stream is drawn up to the lake and from it on, in pieces that know their nodes', () => {

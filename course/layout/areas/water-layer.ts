@@ -9,12 +9,12 @@ import {
   setRingCurve,
 } from '../../sources/document/shape-provenance'
 import type { WaterwayLine } from '../../sources/map/map-context'
-import { streamWidths } from '../../sources/map/stream-widths'
 import type { CanvasHeightmap } from '../../sources/terrain/canvas-heightmap'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { fitLineCurve } from '../curve-fitting'
 import { centerLineInChannel } from '../holes/center-line-in-channel'
 import { splitStreamAtWater } from '../lines/split-stream'
+import type { WidthSample } from '../records'
 import { addWaterAreas } from './water-area-layers'
 
 interface WaterLayerInput {
@@ -37,13 +37,13 @@ export function addWaterLayer(build: BuildContext, input: WaterLayerInput): void
   const islandsNear = ringsNear(islandRings)
 
   for (const stream of waterwayLines) {
-    const { points: line, kind, tags, widthSamples, widthsM } = stream
+    const { points: line, kind, tags, widthSamples } = stream
     if (line.length < 2) continue
     const pieces = splitStreamAtWater(line, lakesNear(line), islandsNear(line), ringCurveOf(line))
     const drawn = pieces?.map(({ points, nodes, curve }) =>
       setRingCurve(markRingPiece(points, line, nodes), curve),
     ) ?? [line]
-    const widthSetSamples = streamWidths(line, widthsM, widthSamples)
+    const widthSetSamples = widthsSet(stream)
     for (const piece of drawn) {
       const isCentred = channelGround && !ringCurveOf(piece)
       const points = isCentred ? centerLineInChannel(piece, channelGround) : piece
@@ -62,6 +62,15 @@ export function addWaterLayer(build: BuildContext, input: WaterLayerInput): void
     }
   }
   addWaterAreas(build, layer, waterRings, oceanRings)
+}
+
+/** The widths that a player set, unless they belong to another number of nodes. */
+function widthsSet({ points, widthsM }: WaterwayLine): WidthSample[] {
+  if (widthsM?.length !== points.length) return []
+  return points.flatMap(([x, y], index): WidthSample[] => {
+    const width = widthsM[index]
+    return typeof width === 'number' && Number.isFinite(width) && width > 0 ? [[x, y, width]] : []
+  })
 }
 
 function ringsNear(rings: readonly Ring[]): (line: Line) => Ring[] {

@@ -1,7 +1,6 @@
 /** How wide a stream is along its line, from its map tags and from widths measured or set. */
 import { meansAlongLine, nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
-import { longestSampleGapM } from '../../sources/map/stream-widths'
 import type { LayoutFeature, WidthSample } from '../records'
 
 export type WidthSources = Pick<
@@ -12,6 +11,8 @@ export type WidthSources = Pick<
 export const smallestHalfWidthM = 0.5
 const usualWidthM = 2
 const sampleReachM = 15
+/** Samples farther apart than this say nothing about the water between them. */
+const longestSampleGapM = 120
 const smoothingReachM = 5
 
 /** The width in metres that the map gives a waterway. */

@@ -22,7 +22,6 @@ import type { WaterResult, WaterwayLine } from './map-context'
 import { elementOsmRef } from './osm-ref'
 import { projectRing } from './project-ring'
 import { ringMembers } from './ring-members'
-import { streamWidths } from './stream-widths'
 import {
   parseWaterStretches,
   type WaterGeometry,
@@ -127,14 +126,19 @@ function waterwayLine(
 ): WaterwayLine {
   const { [widthsKey]: widthsText, ...others } = tags
   const ownKind = element.tags?.[waterTagKeys.kind]
-  const points = projectWater(line, project)
-  const widthSamples = streamWidths(points, parseWidthsTag(widthsText))
+  const widths = parseWidthsTag(widthsText)
+  const samples = (widths?.length === line.length ? widths : []).flatMap(
+    (width, index): [number, number, number][] => {
+      const [x, y] = project(line[index]![0], line[index]![1])
+      return width !== undefined && Number.isFinite(x) && Number.isFinite(y) ? [[x, y, width]] : []
+    },
+  )
   return {
     surface: 'river',
     kind: ownKind === 'river' || ownKind === 'stream' ? ownKind : tags.waterway!,
     tags: meaningfulOsmTags(others),
-    points,
-    ...(widthSamples.length > 0 && { widthSamples }),
+    points: projectWater(line, project),
+    ...(samples.length > 0 && { widthSamples: samples }),
   }
 }
 
