@@ -11,13 +11,18 @@ export function oppositeOrder(order: readonly number[]): number[] {
   return numbers.map(number => numbers[order.indexOf(number)]!)
 }
 
+/** By the number that a hole has, the one that it gets; without an order, it keeps it. */
+export function newNumbersIn(order: readonly number[]) {
+  const numbers = inTurn(order)
+  return (hole: number) => numbers[order.indexOf(hole)] ?? hole
+}
+
 /** What stands on a hole is named by its number, and its changes follow the hole to its new one. */
 export function onNewHoles(
   list: readonly DraftChange[],
   order: readonly number[],
 ): readonly DraftChange[] {
-  const numbers = inTurn(order)
-  const numberOf = (hole: number) => numbers[order.indexOf(hole)] ?? hole
+  const numberOf = newNumbersIn(order)
   const keyOf = (key: string) =>
     key.replace(/^([a-z]+-)(\d+)/, (_, kind, hole) => kind + numberOf(Number(hole)))
   const playedTo = (fields: PinFields) =>

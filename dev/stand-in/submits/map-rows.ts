@@ -494,7 +494,7 @@ function withCurveTag(
 /** The map's words for what a player chose, where its own tags say something else. */
 function tagsOf(slot: string, value: unknown): OsmTags {
   const entry = recordOf(value)
-  const tags = { ...(recordOf(entry.tags) as OsmTags) }
+  const tags = recordOf(entry.tags) as OsmTags
   const surface = textOf(entry.surface) ?? ''
   switch (slot) {
     case 'osmCtx.houseRings':

@@ -8,6 +8,7 @@ import {
 import { holeYardageCounts } from '../../../course/draft/card/hole-yardage-counts'
 import type { CardChange, DraftChange } from '../../../course/draft/changes/draft-change'
 import { isHoleOrder } from '../../../course/draft/content/draft-content'
+import { newNumbersIn } from '../../../course/draft/merge/new-hole-numbers'
 import type { HoleLayout, LayoutDocument } from '../../../course/layout/records'
 import { draftHoleLayouts } from '../../../course/live/live-layout'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
@@ -67,14 +68,13 @@ export function placementChecks({
   const fairways = shapes?.features
     .filter(({ surface, points }) => surface === 'fairway' && points.length >= 3)
     .map(({ points }) => points)
-  const order = layoutChanges.findLast(isHoleOrder)?.order ?? []
-  const numbers = order.toSorted((a, b) => a - b)
+  const numberOf = newNumbersIn(layoutChanges.findLast(isHoleOrder)?.order ?? [])
   return checkHolePlacements(
     { greens: golf.greens, fairways: fairways ?? golf.fairways },
     card,
     (layouts as readonly HoleLayout[]).map(hole => ({
       ...hole,
-      holeNumber: numbers[order.indexOf(hole.holeNumber)] ?? hole.holeNumber,
+      holeNumber: numberOf(hole.holeNumber),
     })),
   )
 }
