@@ -160,7 +160,10 @@ export const plantGestures: Record<string, Gesture> = {
     step.duplicate()
     return plant => {
       const { key, kind } = thingOf(plant)
-      const { points, facts } = shown.find(thing => thing.key === key)!
+      const original = shown.find(thing => thing.key === key)
+      // It is going to lie elsewhere, with the canopy that was lined up.
+      if (!original) return []
+      const { points, facts } = original
       // Of several, nobody could tell which is whose: they lie to the east, behind copies that are there already.
       const found = plant.kind === 'tree' && {
         crown: anything,
