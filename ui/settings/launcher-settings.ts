@@ -95,6 +95,10 @@ export function useLauncherSettings(bridge: Bridge) {
     }),
 
     changeInstallLocation: busily(async () => {
+      if (game.syncing) {
+        showToast('The game is being installed there. Cancel that first, or wait until it is done.')
+        return
+      }
       const path = await bridge.pickInstallDir()
       if (!path) return
       const stored = await bridge.setInstallLocation(path)

@@ -132,6 +132,16 @@ test('a load that was slow to answer does not undo a changed install location', 
   expect(page.text()).toContain('Found via registry')
 })
 
+test('the install location stays while the game is being installed there', async () => {
+  const pickInstallDir = vi.fn(() => 'E:\\Golf')
+  const page = await openSettings({ pickInstallDir })
+  const counts = { filesDone: 0, filesTotal: 1, bytesDone: 0, bytesTotal: 1 }
+  await act(async () => page.host.emit('gameSyncProgress', { phase: 'downloading', ...counts }))
+  await page.click(page.button('Change…'))
+  expect(toasts[0]).toContain('The game is being installed there.')
+  expect(pickInstallDir).not.toHaveBeenCalled()
+})
+
 test('auto-detection and empty legacy fields remove their settings', async () => {
   const page = await openSettings({}, { role: 'admin' })
   const [folder, root] = document.querySelectorAll('input')
