@@ -246,13 +246,16 @@ test('"up to date" needs an answer, and no failure since', async () => {
   expect(toasts.at(-1)).toBe('error: The disk is full')
 })
 
-test('a launch that the host refuses is told, and its caller goes on', async () => {
+test('a launch that the host refuses is told, and the game looked for anew', async () => {
   const launchGame = vi.fn(() => ({ launched: false, error: 'The game is not installed.' }))
-  const footer = await openFooter({ answers: { launchGame } })
+  const footer = await openFooter({ installed: '1.4.0', answers: { launchGame } })
+  const none = { installDir: '/games/TeskGolf', installed: false, installedVersion: null }
+  footer.host.answers.getGameInstallState = () => ({ ...none, fileCount: 0 })
   const options = { challengeRunId: 'run-1', directoryCourseId: 'course-1' }
   await footer.run(() => footer.game().launch(options))
   expect(launchGame).toHaveBeenCalledWith(options)
   expect(toasts).toEqual(['error: The game is not installed.'])
+  expect(footer.text()).toContain('Game not installed')
   await expect.poll(() => footer.game().launching).toBe(false)
 })
 

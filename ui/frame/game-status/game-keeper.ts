@@ -116,8 +116,8 @@ export function createGameKeeper(bridge: Bridge | null) {
   }
 
   /**
-   * After a sync. What the feed said before, or is still saying, is of the game before it, and a
-   * feed that has just gone silent must not keep the new one from being played.
+   * After a sync, or a start that failed. What the feed said before a sync, or is still saying, is of
+   * the game before it, and a feed that has just gone silent must not keep the new one from being played.
    */
   async function readAgain(host: Bridge, isUpdated: boolean) {
     void startCheck(host)
@@ -186,8 +186,8 @@ export function createGameKeeper(bridge: Bridge | null) {
       const { launched, error } = answer
       if (launched) return true
       showToast(error || fallback)
-      // Files of it may be gone, which an update brings back.
-      void startCheck(host)
+      // It may be gone, or files of it, which an update brings back.
+      void readAgain(host, false)
       return false
     } catch (error) {
       showFailure(error, fallback)
