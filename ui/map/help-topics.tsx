@@ -25,22 +25,10 @@ export const helpTopics = {
         <b>Esc</b> abandons the shape.
       </>,
       <>
-        Settings under <b>Applied to new shapes</b> become the defaults of the shapes you draw next.
-        They clear when you change the surface.
-      </>,
-      <>
-        Sand, lakes, rivers and oceans carry a <b>Dig Profile</b>, filled in with the importer’s
-        preset. One that you edit stays with its shape.
+        Tree areas take a <b>Spacing</b> (smaller is denser) and a <b>Tree style</b>: the course’s
+        trees until you change it, then the area’s own species, weights and variants.
       </>,
       <>With several shapes of one surface selected, a setting applies to all of them.</>,
-      <>
-        Tees carry <b>Flatten</b>, paths and rivers <b>Smoothing</b>. Both start on the importer’s
-        defaults, and each can be switched off for a single shape.
-      </>,
-      <>
-        Tree areas take a <b>Tree Spacing</b> (smaller is denser) and <b>Tree Types</b>: the
-        course’s mix until you edit it, then the shape’s own species, weights and variants.
-      </>,
     ),
   },
   shapeType: {
@@ -59,6 +47,10 @@ export const helpTopics = {
           </>,
           <>
             <b>Point</b>: a single position. One click, one tree.
+          </>,
+          <>
+            Settings under <b>Applied to new shapes</b> are the defaults of the shapes you draw
+            next. They clear when you change the surface.
           </>,
         )}
       </>
@@ -220,9 +212,8 @@ export const helpTopics = {
       </>,
       <>A small shape shows its points once you zoom in.</>,
       <>
-        With a shape selected, <b>{'Select All <Surface>'}</b> picks every shape of that surface and{' '}
-        <b>Select All in Layer</b> every shape on its layer; the Selected Layer panel has the same
-        layer button. Hidden and locked layers are skipped.
+        With a green selected, <b>Select every green</b> picks all of them, and so on for other
+        shapes. Hidden ones are skipped.
       </>,
       <>
         <b>Shift+Click</b> on an edge inserts a point on the curve without moving the shape.
@@ -232,8 +223,8 @@ export const helpTopics = {
         <b>Ctrl/Cmd+Delete</b> leaves the neighbours’ handles as they are.
       </>,
       <>
-        The <b>arrow keys</b> nudge the selection by one pixel, with <b>Shift</b> by ten. Hold{' '}
-        <b>Ctrl</b> while dragging to keep the move on one axis.
+        The <b>arrow keys</b> nudge the selection by one pixel, with <b>Shift</b> by ten. Press{' '}
+        <b>Ctrl</b> once you are dragging to keep the move on one axis.
       </>,
       <>
         <b>Split Shape</b>: select two points of a polygon that are not next to each other, the
@@ -270,12 +261,12 @@ export const helpTopics = {
         )}
         <p>
           Moving a point takes its handles along, and straight edges on either side stay straight.
-          Hold <b>Ctrl</b> to keep the drag on one axis.
+          Press <b>Ctrl</b> once you are dragging to keep the point on one axis.
         </p>
         <p>
-          While you drag a handle, <b>Shift</b> moves that side alone, which makes a Corner, and{' '}
-          <b>Ctrl</b> snaps its angle to 15°. <b>Ctrl+click</b> on a handle pulls it back onto its
-          point, which flattens that side only.
+          Once you are dragging a handle, <b>Shift</b> moves that side alone, which makes a Corner,
+          and <b>Ctrl</b> snaps its angle to 15°. <b>Ctrl+click</b> on a handle pulls it back onto
+          its point, which flattens that side only.
         </p>
       </>
     ),
@@ -319,8 +310,8 @@ export const helpTopics = {
     body: (
       <>
         <p>
-          Applies to everything selected. Press <b>Ctrl/Cmd+A</b> first to move the whole course
-          onto the overlay.
+          Applies to everything selected. Press <b>Ctrl/Cmd+A</b> first to move every shape that you
+          can edit onto the overlay.
         </p>
         {list(
           <>
@@ -363,6 +354,10 @@ export const helpTopics = {
         The shapes of a <b>locked</b> layer can’t be clicked or dragged: the way to trace over an
         import.
       </>,
+      <>
+        <b>Select All in Layer</b> picks every shape on the selected one’s layer, unless it is
+        hidden or locked.
+      </>,
     ),
   },
   holeElements: {
@@ -370,12 +365,11 @@ export const helpTopics = {
     body: (
       <>
         <p>
-          A hole has three kinds of marker, all placed the same way: press the add button on the
-          hole, then click the map.
+          All are placed the same way: press <b>+ Add</b> on the hole, then click the map.
         </p>
         {list(
           <>
-            <b>Tees</b>: one for each tee colour. The set comes from the Tees step.
+            <b>Tees</b>: one for each set of tees on the <b>Tees & yardages</b> step.
           </>,
           <>
             <b>Aim</b>: one for each hole, the dogleg or landing point. The yardage of a par 4 or 5
@@ -387,8 +381,8 @@ export const helpTopics = {
           </>,
         )}
         <p>
-          Drag a marker to move it. <b>Esc</b> cancels a placement you started; the button on the
-          hole’s row removes a marker.
+          Drag a marker to move it; the <b>×</b> on its row removes it. <b>Esc</b> cancels a
+          placement you started.
         </p>
       </>
     ),
@@ -403,9 +397,9 @@ export const helpTopics = {
         </p>
         {list(
           <>
-            The grade beside a pin is read off the course’s heightmap. <b>Green</b> is within the
-            USGA cap, <b>amber</b> goes up to the old tournament figure of 3°, <b>rose</b> is
-            steeper than that: a ball will not sit there.
+            The slope beside a pin is read off the course’s heightmap. <b>Green</b> is up to 3°, the
+            steepest that tournaments cut a pin on. <b>Amber</b> is steeper: a ball will not sit
+            there.
           </>,
           <>Nothing stops you from a steep pin. The colour only informs.</>,
         )}
