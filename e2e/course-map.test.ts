@@ -144,7 +144,7 @@ test('the next step shows the same place, and asks before a half-drawn shape is 
   expect(await zoom()).toBe(left)
 })
 
-test('trees are placed and moved, an area is filled, and each is one step to undo', async () => {
+test('trees are placed, moved and copied, an area is filled, and each is one step to undo', async () => {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
   const environment = { TESKGOLF_API_URL: server.address }
@@ -174,6 +174,8 @@ test('trees are placed and moved, an area is filled, and each is one step to und
   await page.mouse.up()
   const undo = page.getByRole('button', { name: /^Undo/ })
   await expect.poll(() => undo.getAttribute('title')).toContain('moving a tree')
+  await page.keyboard.press('Control+d')
+  await changes('2 changes,')
 
   await page.keyboard.press('p')
   await page.getByText('Tap the map where each new tree stands.').waitFor()
@@ -194,7 +196,7 @@ test('trees are placed and moved, an area is filled, and each is one step to und
 
   await page.reload()
   await page.getByRole('list', { name: 'Species planted' }).waitFor()
-  for (let step = 0; step < 3; step++) await undo.click()
+  for (let step = 0; step < 4; step++) await undo.click()
   await expect.poll(() => draftOf(page).innerText()).toBe('No changes yet')
   expect(failures).toEqual([])
 })

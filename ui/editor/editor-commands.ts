@@ -153,10 +153,11 @@ export const shapeCommands: readonly EditorCommand[] = [
     id: 'duplicate',
     keys: ['Ctrl+D'],
     label: 'Duplicate the selection',
-    isAvailable: ({ editor }) => selectedIds(editor.getState().selection).length > 0,
-    run({ editor }) {
+    run({ editor, inputs }) {
       const featureIds = selectedIds(editor.getState().selection)
-      editor.dispatch({ type: 'DUPLICATE_FEATURES', featureIds })
+      const { layerPick } = inputs.get()
+      if (featureIds.length > 0) editor.dispatch({ type: 'DUPLICATE_FEATURES', featureIds })
+      else if (!layerPick?.busy) layerPick?.onDuplicate()
     },
   },
   {
