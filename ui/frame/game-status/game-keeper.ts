@@ -112,12 +112,14 @@ export function createGameKeeper(bridge: Bridge | null) {
 
   /** The page's parts ask side by side when it opens; one answer serves them all. */
   async function check() {
+    // A disk may have come or gone.
+    void refresh()
     return bridge ? (latestCheck ?? startCheck(bridge)) : true
   }
 
   /**
-   * After a sync, or a start that failed. What the feed said before a sync, or is still saying, is of
-   * the game before it, and a feed that has just gone silent must not keep the new one from being played.
+   * After a sync. What the feed said before, or is still saying, is of the game before it, and a
+   * feed that has just gone silent must not keep the new one from being played.
    */
   async function readAgain(host: Bridge, isUpdated: boolean) {
     void startCheck(host)
@@ -187,7 +189,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       if (launched) return true
       showToast(error || fallback)
       // It may be gone, or files of it, which an update brings back.
-      void readAgain(host, false)
+      void check()
       return false
     } catch (error) {
       showFailure(error, fallback)
@@ -222,7 +224,6 @@ export function createGameKeeper(bridge: Bridge | null) {
     },
     /** Reads everything once and follows the host's syncs until the returned function is called. */
     start() {
-      void refresh()
       void check()
       if (!bridge) return
       followLeftSync(bridge).catch(error => console.error('Could not read the host’s jobs:', error))
