@@ -230,21 +230,23 @@ export function FootprintPlacingPage(props: Props) {
           </Button>
         )}
       </div>
-      {(!isPlaced || isSuccess || refusal) && (
-        <div className={styles.status}>
-          {!isPlaced && (
-            <p>
-              Tap the map where the course is: its footprint is centred where you tap. Drag the map
-              to look round, and zoom with the buttons.
-            </p>
-          )}
-          {isSuccess && <p role="status">Placed. Build its terrain below.</p>}
-          {refusal && (
-            <p role="alert">Couldn't place it: {failureText(refusal, 'something went wrong')}</p>
-          )}
-        </div>
+      {isSuccess && (
+        <p role="status" className={styles.status}>
+          Placed. Build its terrain below.
+        </p>
+      )}
+      {refusal && (
+        <p role="alert" className={styles.status}>
+          Couldn't place it: {failureText(refusal, 'something went wrong')}
+        </p>
       )}
       <div className={styles.body} data-tour="footprint-map">
+        {!isPlaced && (
+          <p className={styles.status}>
+            Tap the map where the course is: its footprint is centred where you tap. Drag the map to
+            look round, and zoom with the buttons.
+          </p>
+        )}
         {stored && plan && directoryId ? (
           <TerrainStepPage
             key={directoryId}
