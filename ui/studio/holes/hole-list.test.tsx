@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
@@ -78,6 +78,13 @@ test('whoever goes on to another hole places nothing on the one before', async (
   expect(text()).toContain('to place a pin for Hole 1')
   await click(find('[aria-label="Hole 2"] [title^="Show this hole"]'))
   expect(text()).not.toContain('to place a pin')
+})
+
+test('a hole that is opened comes into view', async () => {
+  const { find, click } = await openHoles()
+  const scroll = vi.spyOn(Element.prototype, 'scrollIntoView')
+  await click(find('[aria-label="Hole 2"] [title^="Show this hole"]'))
+  expect(scroll.mock.contexts).toEqual([find('[aria-label="Hole 2"]').parentElement])
 })
 
 test('a tee box whose tee is not on the card can be removed, and a second pin for a day says what becomes of it', async () => {

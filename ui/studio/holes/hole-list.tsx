@@ -44,8 +44,11 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
   const [expanded, setExpanded] = useState<ReadonlySet<number>>(new Set([1]))
   const [failure, setFailure] = useState<string | null>(null)
   const [revealed, setRevealed] = useState(reveal)
+  /** Comes into view, which it may not be when it unfolds at the bottom. */
+  const [opened, setOpened] = useState(reveal)
   if (reveal && reveal !== revealed) {
     setRevealed(reveal)
+    setOpened(reveal)
     setExpanded(new Set([reveal.holeNumber]))
   }
   const canRenumber = !isPractice && holes.length > 1
@@ -68,8 +71,8 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
   )
   const shown = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (reveal) shown.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
-  }, [reveal])
+    if (opened) shown.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+  }, [opened])
 
   const { tees, teeColors } = layout
   const teeRows = useMemo(
@@ -80,10 +83,10 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
       })),
     [tees, teeColors],
   )
-  const toggle = useCallback(
-    (holeNumber: number) => setExpanded(before => toggled(before, holeNumber)),
-    [],
-  )
+  const toggle = useCallback((holeNumber: number) => {
+    setExpanded(before => toggled(before, holeNumber))
+    setOpened({ holeNumber })
+  }, [])
   const configured = holes.filter(({ elements }) => elements.length > 0).length
   const isCardAhead = useDraft(({ lines }) => lines.some(({ change }) => isOfHolesOrTees(change)))
 
@@ -140,7 +143,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
           return (
             <HoleRow
               key={holeNumber}
-              ref={reveal?.holeNumber === holeNumber ? shown : undefined}
+              ref={opened?.holeNumber === holeNumber ? shown : undefined}
               index={index}
               place={place}
               lifted={lifted}
