@@ -114,11 +114,12 @@ test('no two copies of trees stand in one place, also where a filter hides some'
 })
 
 test('a tree dragged onto another stands beside it; those dragged along make room', () => {
-  const plants = testPlants({ trees: treeSet({ x: 0, y: 0 }, { x: 5, y: 0 }, { x: 10, y: 0 }) })
+  const row = [0, 5, 5.5, 10].map(x => ({ x, y: 0 }))
+  const plants = testPlants({ trees: treeSet(...row) })
   const places = () => plants.read().trees.flatMap(({ x }) => [...x])
   plants.selectIn({ kind: 'box', minX: -1, minY: -1, maxX: 6, maxY: 1 }, 'add')
   plants.drag(5, 0, plants.plantAt(0, 0, 1)!)
-  expect(places()).toEqual([5, 10.5, 10])
+  expect(places()).toEqual([5, 10.5, 11, 10])
 })
 
 test('laid stones that are dragged together become rocks of their own; laid wood stays', () => {

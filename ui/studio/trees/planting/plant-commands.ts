@@ -69,11 +69,11 @@ function takenSpots(
     [-0.1, 0.1].some(east => [-0.1, 0.1].some(south => cells.has(cellOf(x + east, y + south))))
   return {
     has,
-    add: (x: number, y: number) => cells.add(cellOf(x, y)),
-    /** The place itself, or the next one to its east. */
-    freeFrom(x: number, y: number, step: number): Point {
+    /** Takes the place itself, or the next one to its east. */
+    takeFrom(x: number, y: number, step: number): Point {
       let free = x
       while (has(free, y)) free += step
+      cells.add(cellOf(free, y))
       return [free, y]
     },
   }
@@ -233,7 +233,7 @@ export function plantCommands(
       const wantedY = plants.map(plant => plant.y + dy)
       const taken = takenSpots(context, wantedY, plants)
       return applyToPicked('moved', (plant, places) =>
-        movePlant(plant, taken.freeFrom(plant.x + dx, plant.y + dy, 0.5), places),
+        movePlant(plant, taken.takeFrom(plant.x + dx, plant.y + dy, 0.5), places),
       )
     },
 
@@ -249,9 +249,7 @@ export function plantCommands(
       applyToPicked('copied', (plant, places) => {
         const { y, d } = plant
         const step = Math.max(d, 2)
-        const spot = taken.freeFrom(plant.x + step, y, step)
-        taken.add(...spot)
-        return copyPlant(plant, spot, places)
+        return copyPlant(plant, taken.takeFrom(plant.x + step, y, step), places)
       })
     },
     remove: () => void applyToPicked('deleted', deletePlant),
