@@ -25,10 +25,22 @@ export const helpTopics = {
         <b>Esc</b> abandons the shape.
       </>,
       <>
-        Tree areas take a <b>Spacing</b> (smaller is denser) and a <b>Tree style</b>: the course’s
-        trees until you change it, then the area’s own species, weights and variants.
+        Settings under <b>Applied to new shapes</b> become the defaults of the shapes you draw next.
+        They clear when you change the surface.
+      </>,
+      <>
+        Sand, lakes, rivers and oceans carry a <b>Dig Profile</b>, filled in with the importer’s
+        preset. One that you edit stays with its shape.
       </>,
       <>With several shapes of one surface selected, a setting applies to all of them.</>,
+      <>
+        Tees carry <b>Flatten</b>, paths and rivers <b>Smoothing</b>. Both start on the importer’s
+        defaults, and each can be switched off for a single shape.
+      </>,
+      <>
+        Tree areas take a <b>Tree Spacing</b> (smaller is denser) and <b>Tree Types</b>: the
+        course’s mix until you edit it, then the shape’s own species, weights and variants.
+      </>,
     ),
   },
   shapeType: {
@@ -47,10 +59,6 @@ export const helpTopics = {
           </>,
           <>
             <b>Point</b>: a single position. One click, one tree.
-          </>,
-          <>
-            Settings under <b>Applied to new shapes</b> are the defaults of the shapes you draw
-            next. They clear when you change the surface.
           </>,
         )}
       </>
@@ -212,8 +220,9 @@ export const helpTopics = {
       </>,
       <>A small shape shows its points once you zoom in.</>,
       <>
-        With a green selected, <b>Select every green</b> picks all of them, and so on for other
-        shapes. Hidden ones are skipped.
+        With a shape selected, <b>{'Select All <Surface>'}</b> picks every shape of that surface and{' '}
+        <b>Select All in Layer</b> every shape on its layer; the Selected Layer panel has the same
+        layer button. Hidden and locked layers are skipped.
       </>,
       <>
         <b>Shift+Click</b> on an edge inserts a point on the curve without moving the shape.
@@ -354,10 +363,6 @@ export const helpTopics = {
         The shapes of a <b>locked</b> layer can’t be clicked or dragged: the way to trace over an
         import.
       </>,
-      <>
-        <b>Select All in Layer</b> picks every shape on the selected one’s layer, unless it is
-        hidden or locked.
-      </>,
     ),
   },
   holeElements: {
@@ -365,7 +370,8 @@ export const helpTopics = {
     body: (
       <>
         <p>
-          All are placed the same way: press <b>+ Add</b> on the hole, then click the map.
+          A hole has three kinds of marker, all placed the same way: press <b>+ Add</b> on the hole,
+          then click the map.
         </p>
         {list(
           <>

@@ -22,7 +22,7 @@ export const frameTourStops: readonly TourStop[] = [
     placement: 'right',
     title: 'The steps',
     content:
-      "Each step is one part of the course, in the order a course is built: its club and card, its map, its holes, its style. Under each is where it stands, read off the course as it is: what it has, or in amber what it still needs. While you're editing a course, you can open any step from here. The panel button above the list folds it to the steps' numbers.",
+      "Each step is one part of the course, in the order a course is built: its club and card, its map, its holes, its style. Under each is where it stands, read off the course as it is: what it has, or in amber what it still needs. While you're editing a course, you can open any step from here. The panel button beside GREENLOFT folds the list to the steps' numbers.",
   },
   {
     target: tourTarget('studio-heading'),
@@ -114,14 +114,14 @@ export const mapTourStops: readonly TourStop[] = [
     selectsShape: true,
     title: 'The selected shape',
     content:
-      "The shape you've selected: how it's drawn, its smoothing, and for trees their spacing and mix, and a button that selects every one of its kind. With nothing selected, it says so.",
+      "The shape you've selected: how it's drawn, its smoothing, and for trees their spacing and mix, and Select All to take every one of its kind. With nothing selected, it says so.",
   },
   {
     target: tourTarget('studio-steps-shown'),
     placement: 'left',
     title: "What's shown",
     content:
-      "Each step's shapes, in the order of the steps: this step's start shown. Tick a step to show or hide its shapes. The slider sets how strongly every shape is drawn over the pictures.",
+      "Each step's shapes, in the order of the steps: this step's and the ones before it start shown, so the course builds up as you go. Tick a step to show or hide its shapes. The slider sets how strongly every shape is drawn over the pictures.",
   },
   {
     target: tourTarget('map-pictures'),
