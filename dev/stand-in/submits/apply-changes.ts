@@ -168,13 +168,14 @@ function moveMap(course: Course, footprint: ReturnType<typeof movedTo>) {
     return { ...element, x, y }
   }
   for (const hole of course.holes) {
-    const { teeBoxes, pins, dropZones, aimPoint } = hole.layout
+    const { teeBoxes, pins, dropZones, aimPoint, playLine } = hole.layout
     hole.layout = {
       ...hole.layout,
       teeBoxes: teeBoxes.map(move),
       pins: pins.map(move),
       ...(dropZones && { dropZones: dropZones.map(move) }),
       aimPoint: aimPoint && move(aimPoint),
+      playLine: playLine?.map(([x, y]) => toCanvas(...toLonLat(x, y))),
     }
   }
   const isElsewhere =
