@@ -16,6 +16,8 @@ export function editorHandle(
 ): SplineEditorHandle {
   const { visibility, inputs } = session
   const { dispatch, getState, viewport } = session.editor
+  const show = (ids: readonly string[]) =>
+    visibility.set(showAgain(visibility.get(), ids, inputs.get().stepGroups))
   return {
     save: () => saving.save({ force: true, rethrow: true }),
     isDirty: () => saving.isDirty(),
@@ -31,10 +33,11 @@ export function editorHandle(
       const all = [...new Set([...selected, ...featureIds])]
       if (!isThere) return false
       dispatch({ type: 'SELECT_FEATURES', featureIds: all })
-      visibility.set(showAgain(visibility.get(), featureIds, inputs.get().stepGroups))
+      show(featureIds)
       return true
     },
     showFeature: featureId => showShape(session, featureId),
+    showAgain: show,
     setOverlaysOpacity(ids, opacity) {
       for (const overlayId of ids) dispatch({ type: 'SET_OVERLAY_OPACITY', overlayId, opacity })
     },

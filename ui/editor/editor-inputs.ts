@@ -165,6 +165,8 @@ export interface SplineEditorHandle {
   selectFeatures(ids: readonly string[]): boolean
   /** Brings the shape into view, too. False when it cannot be selected, or is not there yet. */
   showFeature(id: string): boolean
+  /** Shapes that the player may have hidden, or whole groups of the visibility list. */
+  showAgain(ids: readonly string[]): void
   setOverlaysOpacity(ids: readonly string[], opacity: number): void
   setOverlaysVisible(ids: readonly string[], visible: boolean): void
   setOverlaysLocked(ids: readonly string[], locked: boolean): void

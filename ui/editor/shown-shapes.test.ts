@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { toggled } from '../kit/toggled'
 import { layer, shape } from './shapes.fixture'
-import { initialVisibility, rememberShown, showNewSteps } from './shown-shapes'
+import { initialVisibility, rememberShown, showAgain, showNewSteps } from './shown-shapes'
 
 const green = shape('green', { surface: 'green' })
 const house = shape('house', { surface: 'houses' })
@@ -41,4 +41,5 @@ test('a step that was hidden stays so when its shapes come again', () => {
   const hidden = { ...initialVisibility({}), steps: new Set<string>() }
   expect(showNewSteps(hidden, new Set(['a']), steps)).toBe(hidden)
   expect([...showNewSteps(hidden, new Set(), steps).steps]).toEqual(['a'])
+  expect([...showAgain(hidden, ['a'], steps).steps], 'until it is drawn in').toEqual(['a'])
 })

@@ -65,14 +65,15 @@ export function showNewSteps(
   return steps === visibility.steps ? visibility : { ...visibility, steps }
 }
 
-/** Whoever has hidden the greens and draws or looks for one must see that one. */
+/** Whoever has hidden the greens and draws or looks for one must see that one. The ids may be groups', too. */
 export function showAgain(
   visibility: ShapeVisibility,
   ids: readonly string[],
   groups: readonly StepGroup[] = [],
 ): ShapeVisibility {
-  const theirs = groups.filter(({ featureIds }) => ids.some(id => featureIds.includes(id)))
-  const steps = theirs.map(({ id }) => id)
+  const steps = groups.flatMap(({ id, featureIds }) =>
+    ids.some(one => one === id || featureIds.includes(one)) ? id : [],
+  )
   const hidden = new Set([...visibility.hidden].filter(id => !ids.includes(id)))
   return { ...visibility, hidden, steps: withAll(visibility.steps, steps) }
 }

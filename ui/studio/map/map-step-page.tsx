@@ -39,7 +39,12 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const kinds = useMemo(() => stepLayerKinds(step), [step])
   const hasTrees = kinds.some(({ id }) => id === 'trees')
 
-  const { plants, layer, rockCount, setShownGroups } = useMapStepPlants(course, hasTrees, tool)
+  const { plants, layer, rockCount, setShownGroups } = useMapStepPlants(
+    course,
+    hasTrees,
+    tool,
+    editor,
+  )
   const { areaShapes: areas, store } = plants
   const { editAreas, selectIn, deselect } = store
   const plantPick = usePlantPick(plants)

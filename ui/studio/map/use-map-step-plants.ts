@@ -1,9 +1,10 @@
-import { useCallback, useMemo, useState } from 'react'
+import { type RefObject, useCallback, useMemo, useState } from 'react'
 import { lookTreeMix } from '../../../course/catalogs/look/course-look'
 import { onTurfTest } from '../../../course/catalogs/surfaces/turf-test'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
+import type { LayerChange } from '../../../course/draft/changes/draft-change'
 import { groundSettingsOf } from '../../../course/draft/shapes/ground-settings-of'
-import type { MapTool } from '../../editor/editor-inputs'
+import type { MapTool, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
 import { useStepPlants } from '../trees/planting/use-step-plants'
 import { useRockCount } from '../trees/stored/course-plants'
@@ -16,6 +17,7 @@ export function useMapStepPlants(
   course: ReadyCourse,
   hasTrees: boolean,
   { tool, kind }: { tool: EditorTool; kind: PlacedKind | null },
+  editor: RefObject<SplineEditorHandle | null>,
 ) {
   const { doc, shapes, sources, look, layerChanges, applyLayer, dropLayer, newRef } = course
   const [shownGroups, setShownGroups] = useState<ReadonlySet<string>>()
@@ -36,13 +38,21 @@ export function useMapStepPlants(
   )
   const frame = useAlignedFrame(course)
   const tapWith = useCallback((now: MapTool) => plantTapOf(now, hasTrees), [hasTrees])
+  const drawing = tool === 'spline' ? plantDrawnWith(kind) : null
+  const onEdit = useCallback(
+    (changes: readonly LayerChange[]) => {
+      applyLayer(changes)
+      if (drawing) editor.current?.showAgain([drawing === 'rock' ? rocksGroupId : 'trees'])
+    },
+    [applyLayer, drawing, editor],
+  )
   const stepPlants = useStepPlants(doc.courseId, isNeeded ? frame : null, {
-    drawing: tool === 'spline' ? plantDrawnWith(kind) : null,
+    drawing,
     tapWith,
     treeMix: mix,
     onTurf,
     draft: layerChanges,
-    onEdit: applyLayer,
+    onEdit,
     onDrop: dropLayer,
     newRef,
     countSpecies: hasTrees,

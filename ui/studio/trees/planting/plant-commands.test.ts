@@ -98,6 +98,17 @@ test('trees are placed, picked and dragged; each is one edit', () => {
   expect(plants.read().plants, 'a new tree').toMatchObject([{ x: 30, own: false, kept: true }])
 })
 
+test('a tree is in sight once planted, also where a filter would hide it', () => {
+  const plants = testPlants()
+  const filter = { species: 'Tree_Red_Oak', source: null }
+  plants.set({ filter, species: 'Tree_Red_Oak' })
+  plants.place('tree', [0, 0])
+  expect(plants.read().tools.filter).toBe(filter)
+  plants.set({ species: 'Tree_White_Oak' })
+  plants.place('tree', [20, 0])
+  expect(plants.read().trees.flatMap(({ x }) => [...x])).toEqual([0, 20])
+})
+
 test('no two copies of trees stand in one place, also where a filter hides some', () => {
   const plants = testPlants({ trees: treeSet({ x: 0, y: 0, crown: 5 }) })
   const copy = () => {

@@ -13,7 +13,7 @@ import type { TreeArea } from '../../../../server/types/map-layers'
 import type { RegionOperation, SelectionRegion } from '../../../editor/editor-inputs'
 import { regionContainsPoint } from '../../../editor/selection-region'
 import { mixText } from '../species/mix-entries'
-import { type Mix, pickSpeciesGroup } from '../species/shown-species'
+import { type Mix, noTreeFilter, pickSpeciesGroup } from '../species/shown-species'
 import {
   type AreaReshaping,
   areaEditFromShapes,
@@ -155,7 +155,9 @@ export function plantCommands(
       apply([{ op: 'rock', edit: { op: 'add', ref: newRef('rock'), lon, lat, ...size } }])
       return
     }
-    const { species } = tools
+    const { species, filter } = tools
+    // Whoever plants a tree must see it.
+    if (filter.source || filter.species !== species) patch({ filter: noTreeFilter })
     const group = species ? null : pickSpeciesGroup(mix, random)
     const heightM = tools.heightM ?? randomHeight(species, mix)
     const tree = { lon, lat, heightM, ...(species && { species }), ...(group && { group }) }
