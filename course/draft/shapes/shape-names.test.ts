@@ -97,21 +97,6 @@ test('shapes are named after their holes, and the others are numbered around tho
   })
 })
 
-test('a hole that no map has a line of play for is played by its tee, aim point and pin', () => {
-  const layout = layoutOf({
-    fairway: { surface: 'fairway', at: [90, 90], side: 20 },
-    bunker: { surface: 'sand', at: [195, 30] },
-  })
-  const placed: HoleLayout = {
-    ...playedAlong(7),
-    teeBoxes: [{ id: 'tee', type: 'teeBox', x: 0, y: 0 }],
-    aimPoint: { id: 'aim', type: 'aimPoint', x: 100, y: 100 },
-    pins: [{ id: 'pin', type: 'pin', x: 200, y: 0 }],
-  }
-  const names = shapeDisplayNames(layout, ['fairway', 'bunker'], [placed], new Map())
-  expect([...names.values()]).toEqual(['Fairway 7', 'Bunker 7'])
-})
-
 test('shapes keep their names when others are deleted, which leave theirs to no new one', () => {
   const onHole = (x: number) => ({ surface: 'sand', at: [x, 510] as Point })
   const far = (x: number) => ({ surface: 'sand', at: [x, 900] as Point })

@@ -168,7 +168,7 @@ export function holesOfShape(
       })
     case 'fairway':
       if (role !== 'golf-area') return []
-      return holesWhere(layout => passesThrough(points)(lineOfPlay(layout)))
+      return holesWhere(({ playLine = [] }) => passesThrough(points)(playLine))
     case 'sand':
       return nearestHole(ringCentroid(points), layouts)
     default:
@@ -176,22 +176,15 @@ export function holesOfShape(
   }
 }
 
-/** Who adds a hole that the map doesn't have places its tees, aim point and pins alone. */
-function lineOfPlay({ playLine = [], teeBoxes, aimPoint, pins }: HoleLayout): Point[] {
-  if (playLine.length > 0) return playLine
-  return [teeBoxes[0], aimPoint, pins[0]].flatMap(place => (place ? [toPoint(place)] : []))
-}
-
 function nearestHole(middle: Point, layouts: readonly HoleLayout[]): number[] {
   let nearest: number[] = []
   let least = Number.POSITIVE_INFINITY
-  for (const layout of layouts) {
-    const line = lineOfPlay(layout)
-    for (let index = 1; index < line.length; index++) {
-      const distance = pointSegmentDistance(middle, line[index - 1]!, line[index]!)
+  for (const { holeNumber, playLine = [] } of layouts) {
+    for (let index = 1; index < playLine.length; index++) {
+      const distance = pointSegmentDistance(middle, playLine[index - 1]!, playLine[index]!)
       if (distance >= least || distance > bunkerReach) continue
       least = distance
-      nearest = [layout.holeNumber]
+      nearest = [holeNumber]
     }
   }
   return nearest
