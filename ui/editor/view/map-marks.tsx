@@ -3,6 +3,7 @@ import { useCallback, useMemo } from 'react'
 import { curvePathData, ringPathData } from '../../../course/geometry/curve-path'
 import type { Point } from '../../../course/geometry/point'
 import { useStoreValue } from '../../frame/value-store'
+import { isStraightSurface } from '../canvas/surface-kinds'
 import { drawnType } from '../draw-shapes'
 import { useEditorSession, useShownShapes } from '../editor-session-context'
 import { useEditorState } from '../editor-store'
@@ -113,6 +114,7 @@ const colour = '#f8fafc'
 export function DrawingMarks() {
   const { session } = useEditorSession()
   const points = useEditorState(state => state.activePoints)
+  const isStraight = useEditorState(state => isStraightSurface(state.selectedSurface))
   const canFollow = useEditorState(state => state.activeTool === 'spline' && !state.dragTarget)
   const settings = useStoreValue(session.drawing)
   const { rubberBand } = useStoreValue(session.pointerMarks)
@@ -122,11 +124,11 @@ export function DrawingMarks() {
   const path = useMemo(
     () => (through: readonly Point[]) => {
       if (through.length < 2) return ''
-      return type === 'point'
+      return isStraight
         ? ringPathData(through, null, false)
         : curvePathData(through, seededControls(through, false, settings), false)
     },
-    [type, settings],
+    [isStraight, settings],
   )
   const first = points[0]
   if (!first) return null
