@@ -50,6 +50,27 @@ test("a step changes the shapes that it lists, a fairway's rough openings among 
   expect(editedIn('houses', { removed })).toEqual([opening])
 })
 
+test('a row of objects follows the curve that was drawn', () => {
+  const row = shape('row', {
+    surface: 'library_object_row',
+    renderType: 'line',
+    points: [
+      [0, 0],
+      [8, 0],
+    ],
+    curveEnabled: true,
+    curveMode: 'bezier',
+    bezierControls: [
+      [
+        [0, 8],
+        [8, 8],
+      ],
+    ],
+  })
+  const objects = editedIn('houses', { added: [row] }).slice(2)
+  expect(objects.map(({ points }) => Math.round(points[0]![1]))).toEqual([0, 4, 6, 4])
+})
+
 test('a river that is split stays whole, as its parts could not be stored', () => {
   const river = { ...built, surface: 'river' }
   const added = ['one', 'other'].map(id => ({ ...river, id }))

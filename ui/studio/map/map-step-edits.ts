@@ -9,6 +9,7 @@ import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/la
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { isPlacedObjectTags } from '../../../course/sources/map/placed-objects'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
+import { sampledOutline } from '../../editor/canvas/shape-outline'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 import { stepFeatureIds } from './map-step-document'
 
@@ -88,9 +89,11 @@ export function shapesAfterEdit(
   )
   const slots = new Set(stepLayerKinds(step).flatMap(({ draw }) => draw.map(({ slot }) => slot)))
   const seed = Date.now() >>> 0
-  const made = added.flatMap(
-    shape => expandLibraryObject(shape, brush, () => crypto.randomUUID(), seed) ?? asCopy(shape),
-  )
+  const made = added.flatMap(shape => {
+    // Objects stand along the curve that was drawn.
+    const drawn = { ...shape, points: sampledOutline(shape) }
+    return expandLibraryObject(drawn, brush, () => crypto.randomUUID(), seed) ?? asCopy(shape)
+  })
   const drawn = made.filter(({ surface, renderType, osmTags }) => {
     const target = drawTargetFor(surface, renderType)
     return isPlacedObjectTags(osmTags) || (!!target && slots.has(target.slot))
