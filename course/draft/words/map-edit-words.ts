@@ -164,13 +164,13 @@ function describeRetyped(
   const slot = table.slotOf.get(subject)
   if (!successor || slot === undefined) return null
   const noun = slotLabel(successor.slot, successor.value) ?? 'Shape'
+  const [shape] = pointListRefsOf(successor.value)
   // Nobody knows a new shape by its first type.
   if (!table.inStored.has(subject)) {
-    const [shape] = pointListRefsOf(successor.value)
     return { key: subject, kind: 'added', noun, shape, change: 'Added' }
   }
   const oldNoun = slotLabel(slot, stored) ?? 'Shape'
-  return { key: subject, kind: 'changed', noun, change: `Type: ${oldNoun} → ${noun}` }
+  return { key: subject, kind: 'changed', noun, shape, change: `Type: ${oldNoun} → ${noun}` }
 }
 
 const withDetails = (summary: MapChangeSummary, details: string[]): MapChangeSummary =>

@@ -186,8 +186,9 @@ test('a shape that gets one type after another is told with the type that the co
   const tried = [unit('wash', ground('deep_rough'))]
   const retyped = [remove('wash'), add('b', 'osmGolf.bunkers', pts('r'))]
   const course = { ...sources, units: [...sources.units, wash] }
+  // The unit is gone, so that the list finds the shape by its outline.
   expect(describeMapEdits(course, [tried, retyped])).toMatchObject([
-    { key: 'wash', change: 'Type: Desert → Bunker' },
+    { key: 'wash', shape: 'r', change: 'Type: Desert → Bunker' },
   ])
 })
 

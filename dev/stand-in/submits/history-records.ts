@@ -257,7 +257,7 @@ function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
     holeNumber: 'holeNumber' in change ? change.holeNumber : (layoutElementOfKey(key!).hole ?? 0),
     ...('kind' in change && { elementKind: change.kind, label: change.label ?? undefined }),
     // Pins go by their day.
-    ...('pinDay' in change && { label: change.pinDay ?? undefined }),
+    ...('pinDay' in change && change.pinDay && { label: change.pinDay }),
   }
   const record = { table: 'directory.hole_elements', subject, targetId: key }
   const known = holeLayoutOf(course)

@@ -35,10 +35,14 @@ test('what stood on a hole stands there again after its version was reverted', a
   const changes: LayoutOp[] = [
     { op: 'layoutRemove', key: 'tee-1-Red' },
     { op: 'layoutMove', key: 'tee-1-White', ...at, to, from },
-    { op: 'layoutAdd', ...at, label: 'Gold', at: to },
+    { op: 'layoutAdd', ...at, label: 'Gold', at: to, pinDay: null },
   ]
   await submit(course, changes)
   expect(await elements()).not.toEqual(before)
+  const { items }: HistoryPage = await call(`/api/course-history/${course}`)
+  expect(items[0]!.changes).toContainEqual(
+    expect.objectContaining({ kind: 'add', subject: expect.objectContaining({ label: 'Gold' }) }),
+  )
   expect(await putBack(course)).toMatchObject({ reverted: 3, refused: [] })
   expect(await elements()).toEqual(before)
 })
