@@ -4,6 +4,7 @@ import { challengesApi } from '../../frame/api/server'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { TextField } from '../../kit/text-field'
+import { showToast } from '../../kit/toast'
 import { buildText } from '../competitions/competition-texts'
 import tables from '../competitions/competitions.module.css'
 import { LifecycleHead, useLifecycle } from '../competitions/lifecycle'
@@ -44,6 +45,7 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
         ({ name, opensAt }) => name === challenge.name && opensAt.startsWith(week),
       ),
     stale,
+    onFresh: () => showToast('Challenge copied', 'success', { onlyOnce: true }),
   })
 
   return (

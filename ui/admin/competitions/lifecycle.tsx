@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react'
 import type { EventStatus } from '../../../server/types/tournaments'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
+import { showToast } from '../../kit/toast'
 import admin from '../shared/admin.module.css'
 import styles from './competitions.module.css'
 import { isGraceOver } from './weeks'
@@ -43,6 +44,8 @@ export function useLifecycle(options: Options) {
     finalize: useWrite({
       write: () => options.finalize(status === 'final'),
       ...step('finalized'),
+      // A second time changes nothing that the page shows.
+      onFresh: () => showToast(`${options.of[0]} finalized`, 'success', { onlyOnce: true }),
     }),
   }
 }

@@ -372,6 +372,18 @@ test('of years of conversations, the next ones are drawn once the end of the lis
   await inbox.close()
 })
 
+test('what a search or filter finds is shown from the top, however far the list was scrolled', async () => {
+  const inbox = await openInbox([1, 2, 3])
+  const list = () => inbox.find('[aria-label="Conversations"]')
+  list().scrollTop = 500
+  await inbox.type(inbox.find('[type="search"]') as HTMLInputElement, 'Question')
+  expect(list().scrollTop).toBe(0)
+  list().scrollTop = 500
+  await inbox.press('All')
+  expect(list().scrollTop).toBe(0)
+  await inbox.close()
+})
+
 test('what a colleague has closed meanwhile does not open as needing a reply', async () => {
   const inbox = await openInbox([1, 2, 3])
   const { statuses } = inbox.server

@@ -77,7 +77,12 @@ export function SupportInbox() {
             {failureText(list.error, 'No answer')}
           </Notice>
         )}
-        <ul className={styles.threads} aria-label="Conversations">
+        {/* Each filter and search begins at the top of its list. */}
+        <ul
+          key={`${status} ${topic} ${search}`}
+          className={styles.threads}
+          aria-label="Conversations"
+        >
           <GrowingItems items={shown}>
             {thread => (
               <li key={thread.id}>
