@@ -72,7 +72,7 @@ export function performance(
           scalability,
           samples: Math.round((installs * share * 40) / (index + 1)),
           installs: Math.max(1, Math.round((installs * share) / (index + 1))),
-          ...memory(peakMb - index * 640, os === 'Windows' ? peakMb * 1.1 : null),
+          ...memory(peakMb * (1 - index * 0.08), os === 'Windows' ? peakMb * 1.1 : null),
           headroomMbMin: os === 'iOS' ? 212 : null,
         }),
       ),
