@@ -58,6 +58,9 @@ function tickCount({ kind, ticks }: MergeMode): string {
   return `${countNoun(ticks.length, thing)} ticked as one ${kind}`
 }
 
+/** The tray opens below the filters, where a small window ends. */
+const comeIntoView = (tray: HTMLElement | null) => tray?.scrollIntoView({ block: 'center' })
+
 export function MergeTray(props: Props) {
   const { mode, isMerging, error, onKind, onTick, onNote, onMerge, onCancel } = props
   const { kind, ticks, note } = mode
@@ -70,7 +73,7 @@ export function MergeTray(props: Props) {
     else onMerge({ kind, ids, note, picks: clubPicks! })
   }
   return (
-    <section className={styles.tray} aria-label="Merge duplicates">
+    <section ref={comeIntoView} className={styles.tray} aria-label="Merge duplicates">
       <div className={styles.top}>
         {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would need a visible legend */}
         <div role="group" aria-label="What is listed more than once" className={styles.kinds}>
