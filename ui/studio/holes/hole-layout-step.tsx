@@ -52,7 +52,6 @@ function HoleLayoutView(props: ViewProps) {
     [built, place, layout, projection],
   )
   const editing = useLayoutEditing({
-    directoryId,
     layout,
     readAt,
     projection,

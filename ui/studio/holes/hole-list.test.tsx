@@ -26,16 +26,13 @@ const options = {
 }
 const slope = { slopeAt: () => null, loading: false, failed: false, isTooWide: false }
 
-type HolesProps = { layout: DirectoryHoleLayout; directoryId: string }
-
-const Holes = (props: HolesProps) => (
-  <HoleList {...props} editing={useLayoutEditing({ ...options, ...props })} slope={slope} />
+const Holes = ({ layout }: { layout: DirectoryHoleLayout }) => (
+  <HoleList layout={layout} editing={useLayoutEditing({ ...options, layout })} slope={slope} />
 )
 
 async function openHoles(
   holes: DirectoryHoleLayout['holes'] = [hole(1), hole(2)],
   lines: CourseDraft['lines'] = [],
-  directoryId: string = crypto.randomUUID(),
 ) {
   const layout = { holes, center: { lon: 0, lat: 0 } } as DirectoryHoleLayout
   let changes: readonly DraftChange[] = []
@@ -50,7 +47,7 @@ async function openHoles(
   const source = { read: () => draft, subscribe: () => () => {} }
   const list = () => (
     <DraftContext value={source}>
-      <Holes layout={layout} directoryId={directoryId} />
+      <Holes layout={layout} />
     </DraftContext>
   )
   const screen = await openScreen(list())
@@ -87,9 +84,7 @@ test('a hole that is opened comes into view', async () => {
   const { find, click } = await openHoles()
   const scroll = vi.spyOn(Element.prototype, 'scrollIntoView')
   await click(find('[aria-label="Hole 2"] [title^="Show this hole"]'))
-  await vi.waitFor(() =>
-    expect(scroll.mock.contexts).toEqual([find('[aria-label="Hole 2"]').parentElement]),
-  )
+  expect(scroll.mock.contexts).toEqual([find('[aria-label="Hole 2"]').parentElement])
 })
 
 test('a tee box whose tee is not on the card can be removed, and a second pin for a day says what becomes of it', async () => {
@@ -103,12 +98,4 @@ test('a tee box whose tee is not on the card can be removed, and a second pin fo
   expect(text().match(/Pin \d has this day, too/g)).toEqual(['Pin 1 has this day, too'])
   await click(find('[aria-label="Remove the Gold tee box"]'))
   expect(edits()).toEqual([{ op: 'layoutRemove', key: 'tee-1-Gold' }])
-})
-
-test('the step opens again on the hole that it was left on', async () => {
-  const open = () => openHoles(undefined, undefined, 'great-heath')
-  const before = await open()
-  await before.click(before.find('[aria-label="Hole 2"] [title^="Show this hole"]'))
-  const { find } = await open()
-  expect(find('[aria-label="Hole 2"] [title="Place a pin on the green"]')).toBeTruthy()
 })

@@ -43,7 +43,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
   const { actions, holes, activeHole, selectedKey, placing, cursor, reveal, isPractice } = editing
   const [expanded, setExpanded] = useState<ReadonlySet<number>>(new Set([1]))
   const [failure, setFailure] = useState<string | null>(null)
-  const [revealed, setRevealed] = useState<typeof reveal>(null)
+  const [revealed, setRevealed] = useState(reveal)
   /** Comes into view, which it may not be when it unfolds at the bottom. */
   const [opened, setOpened] = useState(reveal)
   if (reveal && reveal !== revealed) {
@@ -71,12 +71,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
   )
   const shown = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (!opened) return
-    // As the step opens, its sidebar is still to find its height.
-    const frame = requestAnimationFrame(() =>
-      shown.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' }),
-    )
-    return () => cancelAnimationFrame(frame)
+    if (opened) shown.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
   }, [opened])
 
   const { tees, teeColors } = layout

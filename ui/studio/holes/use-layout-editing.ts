@@ -1,5 +1,4 @@
 import { type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { remembered } from '../../../course/basics/remembered'
 import { rememberedOf } from '../../../course/basics/remembered-of'
 import {
   foldLayoutOps,
@@ -18,7 +17,6 @@ import type { DirectoryHoleLayout } from '../../../server/types/directory-course
 import type { LatLon } from '../../../server/types/place'
 import { useDraft, useDraftSource } from '../../draft/use-draft'
 import { useWithSubmitted } from '../../draft/use-with-submitted'
-import { createValueStore, useStoreValue } from '../../frame/value-store'
 import { useUndoOf } from '../use-step-undo'
 import { createHoleReader } from './laid-holes'
 import { createLayoutEditor, type StoredElement } from './layout-editor'
@@ -42,11 +40,7 @@ const layoutEditsOf = rememberedOf(
     ),
 )
 
-/** Which hole is open, while one course is: the step opens again where it was left. */
-const openHoleOf = remembered((_courseId: string) => createValueStore<number | null>(null))
-
 type Options = {
-  directoryId: string
   layout: DirectoryHoleLayout
   /** When the layout was read. */
   readAt: number
@@ -59,7 +53,7 @@ export type LayoutActions = LayoutEditing['actions']
 
 /** The holes with the draft's edits, what is selected or about to be placed, and every edit. */
 export function useLayoutEditing(options: Options) {
-  const { directoryId, layout, readAt, projection, greens } = options
+  const { layout, readAt, projection, greens } = options
   const source = useDraftSource()
   const { changes, mapHoleOrder } = useDraft(draft => ({
     changes: draft.slot('layout'),
@@ -88,21 +82,18 @@ export function useLayoutEditing(options: Options) {
     [source],
   )
 
-  const numbers = useMemo(() => sortedHoleNumbers(layout.holes), [layout])
-  const openHole = openHoleOf(directoryId)
-  const setActiveHole = openHole.set
-  const chosen = useStoreValue(openHole)
-  const chosenHole = numbers.find(number => number === chosen)
-  const activeHole = chosenHole ?? numbers[0] ?? null
+  const [chosenHole, setActiveHole] = useState<number | null>(null)
   const [selectedKey, selectElement] = useState<string | null>(null)
   const [placing, setPlacing] = useState<Placing | null>(null)
   const [cursor, setCursor] = useState<LatLon | null>(null)
-  const [reveal, setReveal] = useState(chosenHole ? { holeNumber: chosenHole } : null)
+  const [reveal, setReveal] = useState<{ holeNumber: number } | null>(null)
   /** Goes into the draft once it is let go. */
   const [dragged, setDragged] = useState<DraggedElement | null>(null)
   const [drag] = useState(() => createMarkerDrag(setDragged))
 
+  const numbers = useMemo(() => sortedHoleNumbers(layout.holes), [layout])
   const order = useMemo(() => validHoleOrder(numbers, mapHoleOrder), [numbers, mapHoleOrder])
+  const activeHole = chosenHole ?? layout.holes[0]?.holeNumber ?? null
 
   const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
@@ -225,7 +216,7 @@ export function useLayoutEditing(options: Options) {
         if (placing) setPlacing({ ...placing, holeNumber: shownNow(placing.holeNumber) })
       },
     }
-  }, [source, editor, drag, projection, greens, isPractice, setActiveHole])
+  }, [source, editor, drag, projection, greens, isPractice])
 
   useEffect(() => {
     // The end of a drag under way would undo an undo by key.
