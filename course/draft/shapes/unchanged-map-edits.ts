@@ -5,6 +5,7 @@ import {
   isGroundSetting,
 } from '../../catalogs/surfaces/ground-settings'
 import type { PointList, PreparedSources, SourceEdit } from '../../sources/document/document'
+import { collectPointListRefs, pointListUsers } from '../../sources/document/source-refs'
 import { sameCanonical, sameJson } from '../changes/canonical-value'
 import { groundSettingKey, groundSettingsOf, groundSettingValue } from './ground-settings-of'
 import type { PointsEdit } from './map-edit-subjects'
@@ -102,10 +103,18 @@ export function dropUnchangedMapEdits(
 
   const lastPoints = new Map<string, PointsEdit>()
   const lastUnit = new Map<string, unknown>()
+  const removed = new Set<string>()
   for (const edit of edits) {
     if (edit.op === 'points') lastPoints.set(edit.pointsId, edit)
     else if (edit.op === 'unit') lastUnit.set(edit.unitId, edit.value)
+    else if (edit.op === 'remove') removed.add(edit.unitId)
   }
+  const usedByEdits = collectPointListRefs(edits)
+  const isOfGoneShape = (pointsId: string) =>
+    !usedByEdits.has(pointsId) &&
+    pointListUsers(sources.units)
+      .get(pointsId)
+      ?.every(id => removed.has(id))
 
   const settingStays = (unitId: string, keys: Set<string>) => {
     if ([...keys].every(key => unchangedKeys.has(key))) return false
@@ -114,7 +123,10 @@ export function dropUnchangedMapEdits(
   return edits.filter(edit => {
     if (edit.op === 'slots') return true
     if (edit.op === 'points') {
-      return !samePoints(pointLists.get(edit.pointsId), lastPoints.get(edit.pointsId)!)
+      const { pointsId } = edit
+      return (
+        !samePoints(pointLists.get(pointsId), lastPoints.get(pointsId)!) && !isOfGoneShape(pointsId)
+      )
     }
     const { op, unitId } = edit
     const keys = keysOf.get(unitId)

@@ -247,6 +247,14 @@ describe('edits that change nothing are not sent', () => {
   })
 })
 
+test('of a shape that is reshaped, then deleted, only that is sent', () => {
+  const drag = points('bunker-ring', 1)
+  const gone = remove('bunker')
+  expect(sent(drag, gone)).toEqual([gone])
+  const retyped = [drag, add('green', 'osmGolf.greens', pts('bunker-ring')), gone]
+  expect(sent(...retyped)).toEqual(retyped)
+})
+
 test('taking a thing back leaves the edits of others', () => {
   const drag = points('bunker-ring', 1)
   const renumber = unit('hole1', { number: 2, par: 4 })
