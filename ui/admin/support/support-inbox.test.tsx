@@ -260,7 +260,7 @@ test('a draft fills an untouched reply, also when it was asked for in another co
   await inbox.close()
 })
 
-test('a half-written reply waits while other conversations and pages are looked at', async () => {
+test('a half-written reply waits while other conversations and pages are looked at, and is not lost with the window', async () => {
   let inbox = await openInbox([1, 2])
   const open = async (number: number) => {
     await inbox.click(inbox.item(number)!)
@@ -271,6 +271,7 @@ test('a half-written reply waits while other conversations and pages are looked 
   await inbox.type(inbox.area()!, 'for #2, half')
   inbox = await inbox.reopen()
   expect(inbox.area()!.value).toBe('for #1, half')
+  expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false)
   inbox.server.isPatient = true
   await inbox.press('Draft reply')
   await inbox.type(inbox.area()!, 'for #1, more')

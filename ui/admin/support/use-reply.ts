@@ -13,6 +13,11 @@ import {
 /** They outlive the page: whoever answers looks things up on others, and comes back. */
 const replies = new Map<string, ValueStore<ReplyState>>()
 
+// Has the browser ask before a reload or the window's end, which keep none of them.
+addEventListener('beforeunload', event => {
+  if ([...replies.values()].some(reply => isUnfinished(reply.get()))) event.preventDefault()
+})
+
 /** What is written in one conversation, by each administrator of this computer. */
 export function useReply({ thread, draft, messages }: SupportThreadDetail) {
   const writer = useAuth().authState?.user.id
