@@ -7,11 +7,12 @@ import {
 import type { EngineDetection } from '../../bridge/types/ue5'
 import { Button } from '../kit/button'
 import { Card } from '../kit/card'
+import { HostWork } from '../ue5/host-work'
 import type { LauncherSettingsControl } from './launcher-settings'
 import styles from './settings-page.module.css'
 
 export function EngineCard({ control }: { control: LauncherSettingsControl }) {
-  const { settings, engine, isBusy, projectStatus } = control
+  const { settings, engine, isBusy, projectStatus, projectSyncs } = control
   const isManual = Boolean(settings?.enginePathOverride)
   return (
     <Card
@@ -57,6 +58,7 @@ export function EngineCard({ control }: { control: LauncherSettingsControl }) {
           </Button>
         )}
       </div>
+      <HostWork jobs={projectSyncs} />
       {projectStatus && (
         <p role="status" className={styles.note}>
           {projectStatus}

@@ -5,6 +5,7 @@ import type { LauncherSettings, SettingsPatch } from '../../bridge/types/setting
 import type { EngineDetection } from '../../bridge/types/ue5'
 import { showFailure } from '../frame/failure-text'
 import { useGameStatus } from '../frame/game-status/game-status-provider'
+import { useHostJobs } from '../frame/host-job'
 import { showToast } from '../kit/toast'
 import { ensurePlotwrightProject } from '../ue5/ensure-plotwright-project'
 
@@ -18,6 +19,10 @@ export function useLauncherSettings(bridge: Bridge) {
   const [projectStatus, setProjectStatus] = useState('')
   const timesStored = useRef(0)
   const game = useGameStatus()
+  // The project's download takes long, and goes on when the page is left.
+  const projectSyncs = useHostJobs().filter(
+    ({ kind, hasEnded }) => kind === 'projectSync' && !hasEnded,
+  )
 
   const load = useCallback(async (): Promise<void> => {
     const storedBefore = timesStored.current
@@ -70,8 +75,9 @@ export function useLauncherSettings(bridge: Bridge) {
   return {
     settings,
     engine,
-    isBusy,
+    isBusy: isBusy || projectSyncs.length > 0,
     projectStatus,
+    projectSyncs,
 
     locateEngine: busily(async () => {
       const { canceled, saved, engine: picked } = await bridge.pickEngineDir()

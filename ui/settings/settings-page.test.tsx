@@ -212,6 +212,20 @@ test.each([
   expect(page.button('Open UE5').disabled).toBe(false)
 })
 
+test('a project download that goes on is shown again, and can be cancelled', async () => {
+  const cancelSync = vi.fn()
+  const page = await openSettings({
+    listHostJobs: () => [{ id: 1, kind: 'projectSync', hasEnded: false, news: [] }],
+    cancelSync,
+  })
+  expect(page.button('Open UE5').disabled).toBe(true)
+  expect(page.button('Change…').disabled).toBe(true)
+  await page.click(page.button('Cancel'))
+  expect(cancelSync).toHaveBeenCalledOnce()
+  await act(async () => page.host.emit('hostJobs', []))
+  expect(page.button('Open UE5').disabled).toBe(false)
+})
+
 test('engine and legacy project are for Windows, the latter for administrators', async () => {
   const player = await openSettings()
   expect(player.text()).toContain('Unreal Engine 5.8')
