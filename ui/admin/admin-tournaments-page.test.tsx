@@ -23,3 +23,23 @@ test("a colleague's new season does not take the place of the one being filled",
   expect(page.button('Old season').getAttribute('aria-pressed')).toBe('true')
   await page.close()
 })
+
+test('a double click adds one season', async () => {
+  const seasons: object[] = []
+  vi.stubGlobal('fetch', async (_address: string, { method }: RequestInit = {}) => {
+    if (method === 'POST') seasons.push({ id: `s${seasons.length}`, name: 'Next season' })
+    return Response.json({ seasons, setups: [], presets: [], divisions: [], events: [] })
+  })
+  const page = await openAt('/', <AdminTournamentsPage />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  await page.shows('No seasons yet.')
+  for (const detail of [1, 2]) {
+    const click = new MouseEvent('click', { detail, bubbles: true, cancelable: true })
+    await act(async () => page.button('Add season').dispatchEvent(click))
+    await page.shows('Next season')
+    await page.until(() => !(page.button('Add season') as HTMLButtonElement).disabled, 'the end')
+  }
+  expect(seasons).toHaveLength(1)
+  await page.close()
+})

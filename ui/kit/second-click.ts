@@ -16,3 +16,8 @@ export const onRemoveClick =
   ({ detail }: MouseEvent) => {
     if (detail !== 2) act()
   }
+
+/** For the button of a form that stays: the second click would send it again. */
+export const sendOnFirstClick = (event: MouseEvent) => {
+  if (event.detail > 1) event.preventDefault()
+}

@@ -3,6 +3,7 @@ import type { AdminChallenge } from '../../../server/types/challenges'
 import { challengesApi } from '../../frame/api/server'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
+import { sendOnFirstClick } from '../../kit/second-click'
 import { TextField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
 import { buildText } from '../competitions/competition-texts'
@@ -88,7 +89,7 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
           value={copyWeek}
           onChange={setCopyWeek}
         />
-        <Button type="submit" disabled={copy.isPending}>
+        <Button type="submit" disabled={copy.isPending} onClick={sendOnFirstClick}>
           Copy as draft
         </Button>
       </form>

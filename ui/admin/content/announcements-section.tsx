@@ -6,6 +6,7 @@ import { nextForm } from '../../frame/next-form'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
+import { onFirstClick } from '../../kit/second-click'
 import { TextAreaField, TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
@@ -127,7 +128,7 @@ function AnnouncementRow({ announcement, onEdit }: RowProps) {
           size="sm"
           variant="quiet"
           disabled={toggle.isPending}
-          onClick={() => toggle.mutate()}
+          onClick={onFirstClick(() => toggle.mutate())}
         >
           {isActive ? 'Deactivate' : 'Activate'}
         </Button>

@@ -2,6 +2,7 @@ import { useNavigate } from 'react-router'
 import type { DeepRoughLabel } from '../../../server/types/deep-rough-labels'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
+import { onFirstClick } from '../../kit/second-click'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import { useSetLabelStatus } from './label-queries'
@@ -46,7 +47,7 @@ export function LabelCourseCard({ label }: { label: DeepRoughLabel }) {
               ? 'Put this label back to a draft: the scoring stops reading it until it is reviewed again'
               : "Mark this label reviewed: the scoring reads it from now on, and a new draft won't be imported over it by accident"
           }
-          onClick={() => setStatus.mutate(isReviewed ? 'draft' : 'reviewed')}
+          onClick={onFirstClick(() => setStatus.mutate(isReviewed ? 'draft' : 'reviewed'))}
         >
           {isReviewed ? 'Back to draft' : 'Mark reviewed'}
         </Button>

@@ -5,6 +5,7 @@ import { supportApi } from '../../frame/api/server'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
+import { onFirstClick } from '../../kit/second-click'
 import { ReplyForm, type ReplyFormProps } from './reply-form'
 import styles from './support.module.css'
 import { SupportMessageView } from './support-message'
@@ -81,10 +82,10 @@ function ThreadHeader({ thread, onTouch }: { thread: SupportThread; onTouch: () 
       size="sm"
       title={title}
       disabled={setStatus.isPending}
-      onClick={() => {
+      onClick={onFirstClick(() => {
         onTouch()
         setStatus.mutate(status)
-      }}
+      })}
     >
       {label}
     </Button>

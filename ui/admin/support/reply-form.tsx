@@ -15,6 +15,7 @@ import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/field'
 import { FormTextarea } from '../../kit/form-input'
+import { onFirstClick, sendOnFirstClick } from '../../kit/second-click'
 import { SelectField } from '../../kit/select-field'
 import { showToast } from '../../kit/toast'
 import type { InboxAction } from './inbox-state'
@@ -236,6 +237,7 @@ export function ReplyForm({
           variant="primary"
           disabled={reply.isSending}
           title="Send the reply and wait for the player's answer"
+          onClick={sendOnFirstClick}
         >
           {reply.isSending ? 'Sending…' : 'Send'}
         </Button>
@@ -243,7 +245,7 @@ export function ReplyForm({
           <Button
             disabled={reply.isSending}
             title="Send the reply, wait for the player's answer, and open the next conversation in the list"
-            onClick={() => submit('waitingOnPlayer', followers)}
+            onClick={onFirstClick(() => submit('waitingOnPlayer', followers))}
           >
             Send and next
           </Button>
@@ -251,7 +253,7 @@ export function ReplyForm({
         <Button
           disabled={reply.isSending}
           title="Send the reply and close the conversation"
-          onClick={() => submit('closed')}
+          onClick={onFirstClick(() => submit('closed'))}
         >
           Send and close
         </Button>

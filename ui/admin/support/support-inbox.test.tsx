@@ -246,6 +246,20 @@ test('ten replies in a row take no way back to the list', async () => {
   await inbox.close()
 })
 
+test('a double click sends one reply, and not the draft for the next player', async () => {
+  const inbox = await openInbox([1, 2, 3])
+  inbox.server.drafts.set(2, { action: 'reply', body: 'draft for #2', template: null })
+  await inbox.type(inbox.area()!, 'for #1')
+  for (const detail of [1, 2]) {
+    const click = new MouseEvent('click', { detail, bubbles: true, cancelable: true })
+    await act(async () => inbox.button('Send and next').dispatchEvent(click))
+    await inbox.settle()
+    await inbox.until(() => inbox.area()?.value === 'draft for #2', 'the next one')
+  }
+  expect(inbox.server.replies).toEqual([{ to: 1, body: 'for #1' }])
+  await inbox.close()
+})
+
 test('a draft fills an untouched reply, also when it was asked for in another conversation', async () => {
   const inbox = await openInbox([1, 2])
   inbox.server.isPatient = true

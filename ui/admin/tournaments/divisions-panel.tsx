@@ -5,6 +5,7 @@ import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
+import { sendOnFirstClick } from '../../kit/second-click'
 import { TextField } from '../../kit/text-field'
 import { isFigure } from '../../player/shared/figures'
 import admin from '../shared/admin.module.css'
@@ -115,6 +116,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
             type="submit"
             disabled={add.isPending || Boolean(missing)}
             title={missing || undefined}
+            onClick={sendOnFirstClick}
           >
             Add
           </Button>

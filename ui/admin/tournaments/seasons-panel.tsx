@@ -6,6 +6,7 @@ import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
+import { sendOnFirstClick } from '../../kit/second-click'
 import { TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
@@ -78,7 +79,7 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
           <TextField label="Ends" type="date" {...field('endsOn')} />
         </div>
         <div className={admin.buttons}>
-          <Button type="submit" disabled={add.isPending}>
+          <Button type="submit" disabled={add.isPending} onClick={sendOnFirstClick}>
             Add season
           </Button>
           <FailureLine of={[add]} />
