@@ -7,7 +7,7 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
 import { classNames } from '../../kit/class-names'
-import { onFirstClick } from '../../kit/second-click'
+import { onFirstClick, sendOnFirstClick } from '../../kit/second-click'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import { useHalfFilled } from '../shared/half-filled'
@@ -127,7 +127,12 @@ export function ContentForm<Form extends object>(props: FormProps<Form>) {
     <form className={admin.form} noValidate onSubmit={submit}>
       {children}
       <div className={admin.buttons}>
-        <Button type="submit" variant="primary" disabled={saving.isPending}>
+        <Button
+          type="submit"
+          variant="primary"
+          disabled={saving.isPending}
+          onClick={sendOnFirstClick}
+        >
           {labels[saving.isPending ? 1 : 0]}
         </Button>
         {onCancel && (

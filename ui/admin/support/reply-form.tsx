@@ -124,7 +124,7 @@ export function ReplyForm({
       dispatch({ type: 'all-fresh' })
       if (updated.messages.at(-1)?.emailError) {
         showToast("Reply saved, but the email didn't go out")
-      } else showToast('Reply sent', 'success')
+      } else showToast('Reply sent', 'success', { onlyOnce: true })
       if (goOnTo.length > 0) dispatchToInbox({ type: 'go-on', from: thread.id, to: goOnTo })
     },
     onFailed: ({ body, after }, error) =>
