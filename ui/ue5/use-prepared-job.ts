@@ -1,4 +1,9 @@
-import { useMutation, useMutationState, useQueryClient } from '@tanstack/react-query'
+import {
+  type MutationState,
+  useMutation,
+  useMutationState,
+  useQueryClient,
+} from '@tanstack/react-query'
 import type { HostJob } from '../../bridge/types/host-job'
 import { useHostJob } from '../frame/host-job'
 
@@ -19,19 +24,22 @@ export function usePreparedJob<Given, Answer, Word>(options: {
 }) {
   const { key: mutationKey, isIt, listen, run, cancel } = options
   const cache = useQueryClient()
-  const { mutate, data: answer } = useMutation({
+  const { mutate } = useMutation({
     mutationKey,
+    gcTime: Infinity,
     mutationFn: ({ given, stop }: Start<Given>) => run(given, stop.signal),
   })
-  const [started] = useMutationState({
-    filters: { mutationKey, status: 'pending' },
-    select: ({ state }) => state.variables as Start<Given>,
-  })
+  const latest = useMutationState({
+    filters: { mutationKey },
+    select: ({ state }) => state as MutationState<Answer, Error, Start<Given>>,
+  }).at(-1)
+  const started = latest?.status === 'pending' ? latest.variables : undefined
   const { job, clear } = useHostJob(isIt, listen)
   return {
     /** Also one that has ended since the page was opened. */
     job,
-    answer,
+    /** Of the latest run, also when the page was opened since. */
+    answer: latest?.data,
     started: started?.given,
     isBusy: started !== undefined || job?.hasEnded === false,
     start(given: Given) {

@@ -168,6 +168,27 @@ test('an export that is still being prepared is in sight when its step is opened
   await page.close()
 })
 
+test('why an export failed is in sight when its step is opened later', async () => {
+  serve()
+  let fail = () => {}
+  const page = await openPage(3, {
+    ...project,
+    exportCourseViaUe5: () =>
+      new Promise(resolve => {
+        fail = () => resolve({ ok: false, error: 'Cook failed\nLogCook: no space' })
+      }),
+  })
+  await page.shows('In your UE5 project')
+  await page.click(page.button('Export'))
+  await page.until(() => page.fake.calls.at(-1)?.name === 'exportCourseViaUe5', 'the export')
+  await page.click(page.button('Other step'))
+  await act(async () => fail())
+  await page.click(page.button('Other step'))
+  await page.shows('Export failed')
+  await page.shows('LogCook: no space')
+  await page.close()
+})
+
 test('a file that is chosen while another is being published waits for its own press', async () => {
   serve()
   let choose = (_path: string) => {}

@@ -31,7 +31,9 @@ export function useExportJob(
   return {
     isBusy,
     id: job?.id,
-    job: isBusy || job || answer ? exportJobOf(job?.news ?? [], isBusy, answer) : null,
+    // Of an export that ended well, its package is enough.
+    job:
+      isBusy || job || answer?.ok === false ? exportJobOf(job?.news ?? [], isBusy, answer) : null,
     cancel,
 
     async start(plugin: string) {
