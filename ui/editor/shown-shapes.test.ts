@@ -41,5 +41,7 @@ test('a step that was hidden stays so when its shapes come again', () => {
   const hidden = { ...initialVisibility({}), steps: new Set<string>() }
   expect(showNewSteps(hidden, new Set(['a']), steps)).toBe(hidden)
   expect([...showNewSteps(hidden, new Set(), steps).steps]).toEqual(['a'])
-  expect([...showAgain(hidden, ['a'], steps).steps], 'until it is drawn in').toEqual(['a'])
+  const shown = showAgain(hidden, ['a'], steps)
+  expect([...shown.steps], 'until it is drawn in').toEqual(['a'])
+  expect(showAgain(shown, ['a'], steps), 'whose shapes need no new list').toBe(shown)
 })

@@ -71,11 +71,14 @@ export function showAgain(
   ids: readonly string[],
   groups: readonly StepGroup[] = [],
 ): ShapeVisibility {
-  const steps = groups.flatMap(({ id, featureIds }) =>
-    ids.some(one => one === id || featureIds.includes(one)) ? id : [],
-  )
-  const hidden = new Set([...visibility.hidden].filter(id => !ids.includes(id)))
-  return { ...visibility, hidden, steps: withAll(visibility.steps, steps) }
+  const wanted = new Set(ids)
+  const isWanted = (id: string) => wanted.has(id)
+  const theirs = groups.filter(({ id, featureIds }) => isWanted(id) || featureIds.some(isWanted))
+  const shown = theirs.map(({ id }) => id)
+  const steps = withAll(visibility.steps, shown)
+  const hidden = [...visibility.hidden].filter(id => !isWanted(id))
+  const isShown = steps === visibility.steps && hidden.length === visibility.hidden.size
+  return isShown ? visibility : { ...visibility, hidden: new Set(hidden), steps }
 }
 
 function withAll<T>(set: ReadonlySet<T>, added: readonly T[]): ReadonlySet<T> {
