@@ -6,7 +6,16 @@ import { dirname } from 'node:path'
  * runtime's own recursive `mkdir` never ends where a system refuses new folders as if the parent were missing, as in
  * `/proc`.
  */
-export async function makeFolder(folder: string): Promise<boolean> {
+export function makeFolder(folder: string): Promise<boolean> {
+  const made = beingMade.get(folder) ?? make(folder).finally(() => beingMade.delete(folder))
+  beingMade.set(folder, made)
+  return made
+}
+
+/** Until a new folder is shared like its parent, one that is made in it would take after the wrong rights. */
+const beingMade = new Map<string, Promise<boolean>>()
+
+async function make(folder: string): Promise<boolean> {
   if (await isFolder(folder)) return false
   const parent = dirname(folder)
   if (parent !== folder) await makeFolder(parent)

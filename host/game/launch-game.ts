@@ -14,6 +14,7 @@ import type { HostContext } from '../host-context'
 import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
 import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
+import { setMode } from '../sync/place-file'
 import { editRefusal, keepLastEdits, leftInGame, notePlayer } from './course-in-game'
 import type { GameProcesses } from './game-processes'
 import { requestGameHandoffCode } from './handoff-code'
@@ -153,9 +154,12 @@ async function findInstalledProgram({ jobs }: HostContext, gameDir: string): Pro
   if (!entrypoint) return { error: 'Installed game manifest has no entrypoint' }
   // The manifest came over the network: it may start nothing but what was installed with it.
   const executable = resolveInside(gameDir, entrypoint)
-  return executable && existsSync(executable)
-    ? { executable }
-    : { error: `Game executable not found: ${entrypoint}` }
+  if (!executable || !existsSync(executable)) {
+    return { error: `Game executable not found: ${entrypoint}` }
+  }
+  // A friend's copy may have come by way of an archive or a stick that keeps no permissions.
+  await setMode(executable, manifest.files.find(({ path }) => path === entrypoint)?.mode)
+  return { executable }
 }
 
 /** Answers the first failure. */
