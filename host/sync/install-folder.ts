@@ -9,7 +9,7 @@ import type { ContentManifest } from './content-manifest'
 
 /** What the sync keeps in an install folder beside the content. */
 
-const installedManifestName = '.qzmanifest.json'
+export const installedManifestName = '.qzmanifest.json'
 const progressFileName = '.qzsync-progress.json'
 export const scratchFolderName = '.qzchunks'
 export const stoppedManifestName = 'manifest.json'

@@ -49,12 +49,12 @@ test.each<{ game: string; arrange(game: string, data: string): Promise<string | 
     },
   },
   {
-    game: 'that was moved, or copied from a friend',
+    game: 'that was moved, or copied from a friend, and is chosen itself',
     async arrange(game, data) {
-      const disk = join(data, '../disk')
-      await mkdir(disk)
-      await rename(game, join(disk, 'TeskGolf'))
-      return disk
+      const moved = join(data, '../disk/TeskGolf')
+      await mkdir(dirname(moved))
+      await rename(game, moved)
+      return moved
     },
   },
   {
