@@ -19,17 +19,24 @@ async function fetchGroup(group: PackRangeGroup<Read>, fetcher: typeof fetch): P
     }
     // A server without ranges sends the whole pack.
     const base = response.status === 200 ? start : 0
-    const body = new Uint8Array(await response.arrayBuffer())
-    const span = end - start
-    if (body.length < base + span) {
-      throw new Error(`pack: ${body.length} bytes for a ${span} byte range`)
-    }
-    for (const { read, at, length } of tiles) {
-      read.resolve(body.slice(base + at, base + at + length))
-    }
+    const range = await readRange(response, base, end - start)
+    for (const { read, at, length } of tiles) read.resolve(range.slice(at, at + length))
   } catch (error) {
     for (const { read } of tiles) read.reject(error)
   }
+}
+
+/** Reads no further than the range: another player's picture may name a pack that never ends. */
+async function readRange({ body }: Response, base: number, span: number): Promise<Uint8Array> {
+  const range = new Uint8Array(span)
+  let received = 0
+  for await (const piece of body ?? []) {
+    const at = received - base
+    range.set(piece.subarray(Math.max(0, -at), span - at), Math.max(0, at))
+    received += piece.length
+    if (received >= base + span) return range
+  }
+  throw new Error(`pack: ${received} bytes for a ${span} byte range`)
 }
 
 /** Reads tiles from packs over the network: those asked for together come in few requests. */

@@ -6,6 +6,8 @@ export interface PackTileRequest {
   hash: string
 }
 
+/** A tile takes a few hundred kilobytes. */
+const longestTile = 8 * 1024 * 1024
 const packPath = /\/(imagery|terrain)-packs\/[0-9a-f]{64}(\.pack)?$/
 
 export function parsePackTileUrl(text: string): PackTileRequest | undefined {
@@ -43,7 +45,7 @@ function tileIn(
   if (!packUrl || !URL.canParse(packUrl)) return undefined
   const pack = new URL(packUrl)
   if (!/^https?:$/.test(pack.protocol) || !packPath.test(pack.pathname)) return undefined
-  if (!isPlace(offset) || !isPlace(length) || length === 0) return undefined
+  if (!isPlace(offset) || !isPlace(length) || length === 0 || length > longestTile) return undefined
   return { packUrl, offset, length, hash }
 }
 

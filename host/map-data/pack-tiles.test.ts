@@ -55,6 +55,19 @@ test('a short answer fails its tiles, and the next read asks again', async () =>
   expect(await read(tileAt(0, 10))).toHaveLength(10)
 })
 
+test('of a pack that never ends, no more than the tile is read', async () => {
+  let sent = 0
+  const endless = new ReadableStream({
+    pull(stream) {
+      sent += 1000
+      if (sent > 1e6) stream.error(new Error('read on and on'))
+      else stream.enqueue(pack.slice(0, 1000))
+    },
+  })
+  const read = createPackRangeReader({ fetch: async () => new Response(endless, { status: 206 }) })
+  expect(await read(tileAt(0, 10))).toEqual(pack.slice(0, 10))
+})
+
 test('the disk keeps only bytes that are the tile named, until nobody has read them long', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tiles-'))
   const fromNetwork = vi.fn<TileReader>(async tile =>
@@ -120,6 +133,7 @@ test('only well-formed tile addresses are read', async () => {
     address('5/3', { pack: packUrl.replace('https', 'ftp'), hash }),
     address('5/3', { pack: packUrl.replace('terrain-packs', 'packs'), hash }),
     address('5/99999999999999999999', { pack: packUrl, hash }),
+    address('5/99999999999', { pack: packUrl, hash }),
   ]
   for (const request of bad) expect((await servePackTileRequest(request, read)).status).toBe(404)
 })
