@@ -113,17 +113,26 @@ test('without workers, and when the worker breaks, the page builds itself', asyn
 
 test('a map that an earlier page has built shows at once, and its next version builds on it', async () => {
   const { startDriver, course } = await openStudio()
-  const kept = new Map<string, string>()
+  const kept: { key: string; text: string }[] = []
   const keptMaps = await import('../frame/kept-maps')
   vi.spyOn(keptMaps, 'keptMap').mockImplementation(async from => {
     const key = JSON.stringify(from)
-    return { text: kept.get(key), keep: text => void kept.set(key, text) }
+    return {
+      text: kept.find(one => one.key === key)?.text,
+      keep: text => void kept.push({ key, text }),
+    }
   })
+  // Its answer comes when the next map is awaited.
+  const left = startDriver()
+  await left.build(courseWithGreens(500))
+  left.driver.end()
   const first = startDriver()
   await first.build(course)
   await first.worker.work()
   first.driver.end()
-  expect(kept.size).toBe(1)
+  expect(kept).toHaveLength(1)
+  // Another version of the program builds its own.
+  expect(kept[0]!.key).toContain('trace-captured-shapes')
 
   const { results, build, worker } = startDriver()
   await build(course)

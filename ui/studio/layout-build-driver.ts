@@ -22,7 +22,7 @@ export interface LayoutResult {
   shapes: LayoutDocument | null
   golf: OsmGolf | null
   error: string | null
-  /** Of the error, where it has one. */
+  /** That of the `error`, where it has one. */
   code?: CourseFailure
 }
 
@@ -68,6 +68,7 @@ export class LayoutBuildDriver {
   constructor(private readonly onResult: (result: LayoutResult) => void) {
     const { signal } = this.#ended
     const hear = ({ data }: MessageEvent<LayoutReply>) => {
+      if (data.courseKey !== this.#courseKey) return
       this.#receive(data)
       if (data.seq && data.seq === this.#unkept?.seq) this.#unkept.keep(data.json)
     }
@@ -83,7 +84,7 @@ export class LayoutBuildDriver {
 
   async #ask(request: LayoutRequest): Promise<void> {
     const { course, edits: ops, ground } = request
-    // Of a build that is under way, the worker has told what this page will not take any more.
+    // An answer on its way is dropped with its course key, and later patches would build on it: so all is built anew.
     const before = this.#seq === this.#mergedSeq ? this.#course : undefined
     const isNew = course !== this.#course
     const isOpening = isNew && !(before && isSameBut('sources', before, course))
@@ -112,7 +113,7 @@ export class LayoutBuildDriver {
       ...(isNew && { sources: sourcesUpdate(latestTrace().sources, sources) }),
       ...(isOpening && { around }),
     } satisfies LayoutMessage)
-    if (kept?.text) this.#receive({ courseKey, seq, json: kept.text })
+    if (kept?.text) this.#receive({ seq, json: kept.text })
     else if (kept) this.#unkept = { seq, keep: kept.keep }
   }
 
@@ -128,8 +129,7 @@ export class LayoutBuildDriver {
     if (this.#latest) this.#buildHere(this.#latest)
   }
 
-  #receive({ courseKey, seq, json }: LayoutReply): void {
-    if (courseKey !== this.#courseKey) return
+  #receive({ seq, json }: Pick<LayoutReply, 'seq' | 'json'>): void {
     const { patch, golfJson, ...failure }: Omit<BuildReply, keyof LayoutReply> = JSON.parse(json)
     if (patch) {
       try {

@@ -22,7 +22,7 @@ let worker: Worker | null = null
 let studios = 0
 let traces = 0
 type LatestTrace = { sources: PreparedSources; from: readonly Content[] }
-const noTrace: LatestTrace = { sources: noSources, from: [] }
+const noTrace: LatestTrace = { sources: noSources, from: [import.meta.url] }
 /** What the worker has traced last, and from what. None while that may be something else. */
 let latest = noTrace
 

@@ -76,7 +76,7 @@ export function courseEditorDoc(
   }
 }
 
-/** `revision` is that of the record which it was traced with. */
+/** `revision` is the one that the course had when its shapes were asked for. */
 type Captured = { captured: TracedCourse | UnreadyShapes; revision: string }
 
 async function capturedCourse(record: ReadyEditorRecord, client: QueryClient) {
@@ -101,7 +101,7 @@ async function capturedCourse(record: ReadyEditorRecord, client: QueryClient) {
     // The guide tells of a failure.
     meta: { quiet: true },
   })
-  // There, what a new version left as it was is the same object, and is neither built nor drawn anew.
+  // The cache keeps the old object for all that a new version left as it was: that is neither built nor drawn anew.
   return client.getQueryData<Captured>(queryKey)!.captured
 }
 
