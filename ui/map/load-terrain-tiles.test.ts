@@ -64,9 +64,17 @@ test('one request brings the tiles of a canvas for its shapes and its hillshade,
 test('a coarser tile covers a finest one that is missing', async () => {
   const { canvas, fetcher, asked } = await wideSurroundings()
   const { tiles } = canvas.terrainTiles
-  const others = { terrainTiles: { tiles: tiles.slice(9) } }
+  const others = { terrainTiles: { tiles: tiles.toSpliced(4, 1) } }
   expect(await loadTerrainTiles({ ...canvas, ...others }, fetcher)).not.toBeNull()
   expect(asked).toHaveLength(1)
+})
+
+test('a server may list the finest tiles last', async () => {
+  const { canvas, fetcher, asked } = await wideSurroundings()
+  const others = { terrainTiles: { tiles: canvas.terrainTiles.tiles.toReversed() } }
+  const found = await loadTerrainTiles({ ...canvas, ...others }, fetcher)
+  expect(found?.filter(({ key }) => key.level === 0)).toHaveLength(9)
+  expect(asked.reduce((sum, count) => sum + count)).toBeLessThan(200)
 })
 
 test('gaps need the coarser tiles, too, and the first that fails ends the load', async () => {

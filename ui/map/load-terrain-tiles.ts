@@ -37,12 +37,13 @@ export async function loadTerrainTiles(
   canvas: Ground & Pick<TerrainCanvas, 'fit' | 'terrainTiles'>,
   fetcher: Fetcher,
 ): Promise<EncodedTerrainTile[] | null> {
-  const tiles = canvas.terrainTiles?.tiles ?? []
-  if (tiles.length === 0 || isTooWideForHeights(canvas)) return null
+  const listed = canvas.terrainTiles?.tiles ?? []
+  if (listed.length === 0 || isTooWideForHeights(canvas)) return null
   const uncovered = finestTilesUnder(canvas)
   const found: EncodedTerrainTile[] = []
   // The canvas's own come first. Where one is missing or has gaps, a coarser one shows.
   let next = uncovered.size + touchingTiles
+  const tiles = await finestFirst(listed, next, fetcher)
   while (uncovered.size > 0 && found.length < tiles.length) {
     const read = await readTiles(tiles.slice(found.length, found.length + next), fetcher)
     for (const tile of read) {
@@ -52,6 +53,14 @@ export async function loadTerrainTiles(
     next = found.length
   }
   return found
+}
+
+/** Servers list them by level, from either end. The first `count` are needed anyway. */
+async function finestFirst(tiles: readonly PackedTile[], count: number, fetcher: Fetcher) {
+  const [first] = await readTiles(tiles.slice(0, count), fetcher)
+  if (first!.key.level === 0) return tiles
+  const [last] = await readTiles(tiles.slice(-1), fetcher)
+  return last!.key.level < first!.key.level ? tiles.toReversed() : tiles
 }
 
 function cover(uncovered: Map<string, Point>, { key }: EncodedTerrainTile) {
