@@ -160,7 +160,11 @@ export function FootprintPlacingPage(props: Props) {
     goTo(`place:${lat},${lon}`, found, Math.min(townRadiusM, found.radiusM))
     moveTo({ lat, lon })
   }
-  const fit = useMemo(() => fitFootprintToGolf(features, movable), [features, movable])
+  const { layout, shapes, loading } = useDraftedHoleLayout(directoryId, features)
+  const fit = useMemo(
+    () => fitFootprintToGolf(features, movable, layout?.holes),
+    [features, layout, movable],
+  )
   const applyFit = () => {
     if (!fit) return
     const { center, innerMeters, outerMeters } = fit
@@ -182,7 +186,6 @@ export function FootprintPlacingPage(props: Props) {
   }, [block, isPlaced, isUnread])
 
   const { data: imagery = null } = useCourseImagery(directoryId)
-  const { layout, shapes, loading } = useDraftedHoleLayout(directoryId, features)
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
 
   // Nobody is to place anew what is only out of sight: it would replace the course's footprint.

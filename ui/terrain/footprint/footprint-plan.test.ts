@@ -54,6 +54,23 @@ test('the holes decide the fit; a course outline alone gives none', () => {
   expect(fitFootprintToGolf([outline])).toBeNull()
 })
 
+test('a hole that only its maker has placed counts, too', () => {
+  const line = (kind: string, ref: string, ...coordinates: number[][]) => ({
+    type: 'Feature' as const,
+    properties: { kind, ref },
+    geometry: { type: 'LineString', coordinates },
+  })
+  const pin = { key: 'pin', kind: 'pin' as const, lon: 0, lat: 0.03 }
+  const middleOf = (kind: string, holeNumber: number) => {
+    const features = [line(kind, '1', [0, 0], [0, 0.01]), line('hole', '2')]
+    return fitFootprintToGolf(features, null, [{ holeNumber, elements: [pin] }])?.center.lat
+  }
+  expect(middleOf('hole', 1)).toBe(0.005)
+  expect(middleOf('hole', 2)).toBe(0.015)
+  // Many maps have greens and fairways, but no holes.
+  expect(middleOf('feature', 1)).toBe(0.015)
+})
+
 test.each([
   { length: 900, asked: 120, width: 200 },
   { length: 700, asked: 120, width: 800 },

@@ -5,6 +5,7 @@ import type { CanvasChange } from '../../../course/draft/changes/draft-change'
 import { heldMetresPerLonDegree, metresPerDegree } from '../../../course/geometry/degree-length'
 import { type GeoBounds, geometryBounds } from '../../../course/geometry/geometry-bounds'
 import type { CourseGeometry } from '../../../server/types/directory'
+import type { LayoutHole } from '../../../server/types/directory-course'
 import type { CanvasPlan, LatLon } from '../../../server/types/place'
 
 /** Without a width and a length it is a square. `innerMeters` is always the longer side. */
@@ -113,11 +114,20 @@ export function golfBounds(features: Features): GeoBounds | null {
   )
 }
 
+/** Round the golf on the map, and the tees and pins of holes that it doesn't have. */
 export function fitFootprintToGolf(
   features: Features,
   replaced?: CanvasPlan | null,
+  holes: readonly Pick<LayoutHole, 'holeNumber' | 'elements'>[] = [],
 ): FootprintPlan | null {
-  const box = golfBounds(features)
+  // A hole that is only on the card is among them, without a line.
+  const lines = features.filter(one => one.properties?.kind === 'hole' && boundsOf([one]))
+  const mapped = new Set(lines.map(({ properties }) => Number(properties?.ref)))
+  const coordinates = holes
+    .filter(({ holeNumber }) => !mapped.has(holeNumber))
+    .flatMap(({ elements }) => elements.map(({ lon, lat }) => [lon, lat]))
+  const boxes = [golfBounds(features), geometryBounds({ type: 'LineString', coordinates })]
+  const box = boxUnion(boxes.flatMap(found => found ?? []))
   return box && FootprintAutoFit(box, replaced)
 }
 
