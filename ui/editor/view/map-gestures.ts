@@ -101,7 +101,7 @@ export class MapGestures {
     const selected = selectedIds(selection)
     // Several selected shapes show no vertices: whoever presses one of them means to move them all.
     const isGroup = selected.length > 1 && !!shape && selected.includes(shape.id)
-    if (!isCtrl(pointer) && !isGroup && this.pressVertex(point, shapes)) return
+    if (!isCtrl(pointer) && !isGroup && this.pressVertex(point, shapes, shape)) return
     this.pressShape(pointer, point, shape)
   }
 
@@ -147,10 +147,14 @@ export class MapGestures {
     return true
   }
 
-  private pressVertex(point: Point, shapes: readonly LayoutFeature[]): boolean {
+  private pressVertex(
+    point: Point,
+    shapes: readonly LayoutFeature[],
+    pressed?: LayoutFeature,
+  ): boolean {
     const selected = new Set(selectedIds(this.state.selection))
     // No wider: the vertices of a course seen from afar lie so close that no shape could be moved.
-    const vertex = pickVertex(shapes, selected, point, 10 / this.zoom)
+    const vertex = pickVertex(shapes, selected, point, 10 / this.zoom, pressed)
     if (!vertex) return false
     this.takeVertex(point, vertex.shape, vertex.index)
     return true

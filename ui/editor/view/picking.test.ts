@@ -34,6 +34,16 @@ test('of two vertices in one place the selected shape gets its own', () => {
   expect([pick([]), pick(['green']), pick(['green', 'other'])]).toEqual(['other', 'green', 'other'])
 })
 
+test('a press on a brook takes no vertex of the ground beside it, unless that is selected', () => {
+  const ground = shape('ground', { surface: 'deep_rough', points: square(50) })
+  const pick = (shapes: LayoutFeature[], selected: string[] = []) =>
+    pickVertex(shapes, new Set(selected), [1, 24], 30, path)?.shape.id
+  expect(pick([ground])).toBeUndefined()
+  expect(pick([ground], ['ground'])).toBe('ground')
+  expect(pick([ground, green, path])).toBe('path')
+  expect(pick([ground, green])).toBe('green')
+})
+
 test('a vertex goes into the edge nearest to the pointer', () => {
   expect(findInsertion(green, [51, 20], 5)).toEqual({ index: 2, position: [50, 20] })
   expect(findInsertion(green, [-1, 20], 5)).toEqual({ index: 4, position: [0, 20] })

@@ -1,4 +1,5 @@
 /** What a press on the map takes. Distances are canvas metres. */
+import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
 import { nearestOnSegment, pointSegmentDistance } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
 import { pointInRing } from '../../../course/geometry/point-in-ring'
@@ -47,17 +48,24 @@ export interface PickedVertex {
   index: number
 }
 
-/** The nearest vertex; of equally near ones a selected shape's, then the one drawn higher. */
+/**
+ * The nearest vertex; of equally near ones a selected shape's, then the one drawn higher. `pressed` is the shape under
+ * the point.
+ */
 export function pickVertex(
   shapes: readonly LayoutFeature[],
   selected: ReadonlySet<string>,
   point: Point,
   reach: number,
+  pressed?: LayoutFeature,
 ): PickedVertex | undefined {
+  // The ground beside a brook has vertices all along it.
+  const isMeant = ({ id, surface }: LayoutFeature) =>
+    pressed?.renderType !== 'line' || !isGroundBandSurface(surface) || selected.has(id)
   let found: PickedVertex | undefined
   let nearest = reach
   for (const shape of shapes) {
-    if (!mayReach(shape, point, nearest)) continue
+    if (!mayReach(shape, point, nearest) || !isMeant(shape)) continue
     for (const [index, vertex] of shape.points.entries()) {
       const distance = pointDistance(vertex, point)
       if (distance > nearest) continue
