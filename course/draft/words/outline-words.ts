@@ -135,6 +135,9 @@ const countChanged = (before: Points, after: Points) => ({
   fresh: countPlaces(after.filter(missingFrom(before))),
 })
 
+/** A node that was moved is gone from one place and new in another. */
+const countEdits = ({ gone, fresh }: ReturnType<typeof countChanged>) => Math.max(gone, fresh)
+
 export function reshapeWords(before: Points | null | undefined, after: Points): string {
   if (!before) return 'Reshaped'
   const drawn = asDrawn(before, after)
@@ -143,16 +146,18 @@ export function reshapeWords(before: Points | null | undefined, after: Points): 
     if (shift) return shiftWords(...shift)
   }
   const stored = countChanged(before, after)
-  // Turned or resized: the map drew it with a number of nodes of its own.
-  if (stored.fresh === countPlaces(after))
-    return `Reshaped: ${countNoun(stored.fresh, 'node')} moved`
   const all = stored.gone + stored.fresh > 1 ? drawn.map(old => countChanged(old, after)) : []
   // Whichever it was, a player changes little at a time.
   const { gone, fresh } = all.reduce(
-    (least, one) => (one.gone + one.fresh < least.gone + least.fresh ? one : least),
+    (least, one) => (countEdits(one) < countEdits(least) ? one : least),
     stored,
   )
-  const moved = Math.min(gone, fresh)
+  // Turned or resized: the map drew it with a number of nodes of its own.
+  if (fresh === countPlaces(after)) return `Reshaped: ${countNoun(fresh, 'node')} moved`
+  // The map also draws nodes that an outline could do without, as a neighbour has them.
+  const [isNew, outline] = [missingFrom(before), [...before, before[0]!]]
+  const dragged = after.filter(node => isNew(node) && !liesOn(outline, [...node])).length
+  const moved = Math.min(fresh, Math.max(gone, Math.min(stored.gone, dragged)))
   const counts = [
     { count: moved, done: 'moved' },
     { count: fresh - moved, done: 'added' },

@@ -29,6 +29,7 @@ const mapped = Array.from({ length: 60 }, (_, node): Point => {
   return [40 * Math.cos(angle), 20 * Math.sin(angle)]
 })
 const drawn = fitPolygonCurve(mapped).points as Ring
+const tee = fitTeeCurve(square).points as Ring
 
 test.each<[string, Ring | null, Ring, string]>([
   ['moved as a whole', square, moved(square, 3, 4), 'Moved 5 m south-east'],
@@ -42,9 +43,21 @@ test.each<[string, Ring | null, Ring, string]>([
     'Reshaped: 1 node moved, 1 added',
   ],
   [
+    'the middle of an edge dragged',
+    withMiddle,
+    withMiddle.with(1, [5, 3]),
+    'Reshaped: 1 node moved',
+  ],
+  [
     'of the map, one node dragged',
     mapped,
     drawn.with(3, [drawn[3]![0] + 4, drawn[3]![1] + 4]),
+    'Reshaped: 1 node moved',
+  ],
+  [
+    'of the map, a node dragged that only a neighbour needs',
+    mapped,
+    drawn.toSpliced(1, 0, [mapped[1]![0] + 4, mapped[1]![1]]),
     'Reshaped: 1 node moved',
   ],
   [
@@ -53,7 +66,8 @@ test.each<[string, Ring | null, Ring, string]>([
     drawn.map(([x, y]): Point => [x * 0.8 - y * 0.6, x * 0.6 + y * 0.8]),
     `Reshaped: ${drawn.length} nodes moved`,
   ],
-  ['of a tee, moved', square, moved(fitTeeCurve(square).points as Ring, 0, -3), 'Moved 3 m north'],
+  ['of a tee, moved', square, moved(tee, 0, -3), 'Moved 3 m north'],
+  ['of a tee, one node dragged', square, tee.with(0, [-2, -2]), 'Reshaped: 1 node moved'],
   [
     'closed by its first node, and turned',
     [...square, square[0]!],
