@@ -20,7 +20,7 @@ import { createLineReader, mapEditsOf } from '../content/draft-lines'
 import { areaEditsText, rockEditCounts, treeEditCounts } from '../plants/plant-edit-counts'
 import { withoutLines, withoutMapSubjects } from '../undo/take-back'
 import { describeMapEdits } from '../words/map-edit-words'
-import { draftGroups, isTakeable, withoutItems } from './draft-groups'
+import { draftGroups, withoutItems } from './draft-groups'
 import { shapeRowNamer } from './shape-rows'
 
 const at = { lon: 1, lat: 50 }
@@ -184,7 +184,7 @@ test('what is set for a drawn shape is taken back with it', () => {
   expect(mapEditsOf(map)).toEqual([[edits[2]]])
 })
 
-test('shapes go along when an alignment is taken back, and it stays while they cannot', () => {
+test('shapes go along when an alignment is taken back; without a map, they alone can be', () => {
   const road: PreparedSources = {
     ...sources,
     units: [{ id: 'u-road', slot: 'osmCtx.roadLines', value: { points: { $pts: 'road' } } }],
@@ -213,7 +213,9 @@ test('shapes go along when an alignment is taken back, and it stays while they c
   const { align, map } = withoutItems(content, itemsWith([]), road)
   expect(align.survey).toBeUndefined()
   expect(mapEditsOf(map)).toEqual([[{ ...edit, points: ring(3) }]])
-  expect(itemsWith(null).some(isTakeable)).toBe(false)
+  const withoutMap = withoutItems(content, itemsWith(null), null)
+  expect(withoutMap.align.survey).toEqual(survey)
+  expect(mapEditsOf(withoutMap.map)).toEqual([])
 })
 
 test('tees play to what they did once their new pin is taken back', () => {

@@ -3,7 +3,7 @@
 import { capitalise, countNoun } from '../../basics/word-forms'
 import type { PreparedSources } from '../../sources/document/document'
 import type { CardDrafts, DraftRowLabels } from '../card/card-rows'
-import { isLayerOp } from '../changes/change-keys'
+import { isLayerOp, isSourceEdit } from '../changes/change-keys'
 import type { DraftLine, LayerChange, MapBatchChange } from '../changes/draft-change'
 import { withoutMapChanges } from '../changes/map-history'
 import { type DraftContent, withMap } from '../content/draft-content'
@@ -76,10 +76,10 @@ export function draftGroups(
   const layers: LayerChange[] = []
   const countOf = (isOf: (change: LayerChange) => boolean) =>
     countLines(lines.filter(({ change }) => isLayerOp(change) && isOf(change)))
+  const unlisted = shapeChanges ? 0 : lines.filter(({ origin }) => origin.part === 'map').length
   // The map's edits have to go along, and cannot while the map is not there.
-  const isMapMissing = !shapeChanges && lines.some(({ origin }) => origin.part === 'map')
   const canTakeBack = (line: DraftLine) =>
-    isTakenBackAlone(line) && !(isMapMissing && line.change.op === 'surveyOffset')
+    isTakenBackAlone(line) && !(unlisted > 0 && line.change.op === 'surveyOffset')
   let number = 0
   for (const line of lines) {
     const { change, origin } = line
@@ -126,6 +126,14 @@ export function draftGroups(
     const { group, row } = namer.shape(summary)
     const { key, change: text, details } = summary
     groups.add(group, row, { id: `map:${key}`, text, mapKey: key, ...(details && { details }) })
+  }
+  if (unlisted > 0) {
+    // Only the map tells them apart, and while it can't open they hold back the rest of the draft.
+    const text = `${countNoun(unlisted, 'edit')} to the course's shapes`
+    const without: Without = content =>
+      withMap(content, withoutMapChanges(content.map, isSourceEdit))
+    const item = { id: 'map', text, count: unlisted, without }
+    groups.add(stepGroup('map', 'Map'), { id: 'map', title: 'Shapes' }, item)
   }
   return groups.list()
 }

@@ -258,7 +258,6 @@ function DraftChanges({ studio: { namer, onSelect }, rowLabels, onTakeBack }: Ch
     },
     [remember, onTakeBack, takeOut, mapSources],
   )
-  const unlisted = shapeChanges ? 0 : lines.filter(({ origin }) => origin.part === 'map').length
 
   let rowsLeft = useRowLimit(groups.reduce((sum, { rows }) => sum + rows.length, 0))
   const shown: ReactNode[] = []
@@ -282,7 +281,6 @@ function DraftChanges({ studio: { namer, onSelect }, rowLabels, onTakeBack }: Ch
   return (
     <section ref={list} aria-label="Changes">
       {shown}
-      {unlisted > 0 && <p>{countNoun(unlisted, 'edit')} to the course's shapes</p>}
     </section>
   )
 }
