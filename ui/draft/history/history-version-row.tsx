@@ -231,6 +231,7 @@ function ConfirmRevert({ request, version, ...dialog }: ConfirmProps) {
       >
         Every change {historyAuthorText(version)} made in {title}
         {here} goes back as it was, as a new version under your name. {laterChanges}
+        <p>This undoes the version; it doesn't bring it back.</p>
       </ConfirmDialog>
     )
   }
