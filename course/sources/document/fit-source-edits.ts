@@ -1,5 +1,6 @@
 /** Makes a stored edit list fit sources that have changed since it was written. */
 import { byId } from '../../basics/by-id'
+import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
 import type { PreparedSources, SourceEdit } from './document'
 import { collectPointListRefs, unitAliasOf } from './source-refs'
 
@@ -98,12 +99,24 @@ export function fittingSourceEdits(sources: PreparedSources, edits: readonly Sou
   }
 }
 
-/** The changes of shapes that somebody has deleted. */
+/** The changes of shapes that somebody has deleted, and what is set for such a shape alone. */
 export function editsOfGoneShapes(sources: PreparedSources, edits: readonly SourceEdit[]) {
   const fitted = fitEach(sources, edits)
-  return edits.filter(({ op }, index) => {
+  // Some buildings go by their unit.
+  const shapes = new Set([...sources.pointLists, ...sources.units].map(({ id }) => id))
+  for (const edit of edits) {
+    if (edit.op === 'add') shapes.add(edit.unitId)
+    if ('pointLists' in edit) for (const { id } of edit.pointLists) shapes.add(id)
+  }
+  const isSetForGone = (value: unknown) => {
+    const shape = isGroundSetting(value) && value.shape
+    // What grows round a shape, such as a fringe, goes by "collars:" and that shape.
+    return !!shape && !shape.includes(':') && !shapes.has(shape)
+  }
+  return edits.filter((change, index) => {
     const { edit, isOrphan } = fitted[index]!
-    return isOrphan || ((op === 'points' || op === 'unit') && !edit)
+    if (isOrphan || ('value' in change && isSetForGone(change.value))) return true
+    return (change.op === 'points' || change.op === 'unit') && !edit
   })
 }
 

@@ -5,7 +5,7 @@ import type { Point, Ring } from '../../geometry/point'
 import { applySourceEdits } from './apply-source-edits'
 import { compactSourceEdits } from './compact-source-edits'
 import type { NewPointList, PreparedSources, SourceEdit } from './document'
-import { addsMissingPointLists, pruneSourceEdits } from './fit-source-edits'
+import { addsMissingPointLists, editsOfGoneShapes, pruneSourceEdits } from './fit-source-edits'
 
 const ring = (x: number): Ring => [
   [x, 0],
@@ -123,6 +123,18 @@ test('pruning drops exactly the removals that have nothing left to remove', () =
   expect(pruned).toEqual([edits[0], edits[2], edits[4]])
   expect(pruneSourceEdits(sources, pruned)).toBe(pruned)
   expect(unitIds(applySourceEdits(sources, pruned))).toBe('green')
+})
+
+test('a name is asked about once its shape is gone, whatever kind of shape that was', () => {
+  const nameOf = (shape: string) => ({ key: 'shape.name', value: 'Old Tom', shape })
+  const stored = { id: 'name', slot: 'groundSettings', value: nameOf('gone') } as const
+  const course = { ...sources, units: [...sources.units, stored] }
+  const kept = ['tee-points', 'tee', 'collars:tee-points', 'drawn'].map(shape =>
+    add(`name of ${shape}`, nameOf(shape)),
+  )
+  const drawn = add('new', pts('drawn'), { brings: ['drawn'] })
+  const lost = [add('name of gone', nameOf('gone')), unit('name', nameOf('gone'))]
+  expect(editsOfGoneShapes(course, [...kept, drawn, ...lost])).toEqual(lost)
 })
 
 test('additions whose points nothing brings are found', () => {
