@@ -382,8 +382,8 @@ export const helpTopics = {
             is tee to aim plus aim to pin.
           </>,
           <>
-            <b>Pins</b>: as many as you want, each with a day and a front, middle or back position
-            if you like.
+            <b>Pins</b>: up to four, each with its own day, Thursday to Sunday, and a front, middle
+            or back position if you like. A practice facility can have any number.
           </>,
         )}
         <p>

@@ -44,7 +44,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
   const [expanded, setExpanded] = useState<ReadonlySet<number>>(new Set([1]))
   const [failure, setFailure] = useState<string | null>(null)
   const [revealed, setRevealed] = useState(reveal)
-  /** Comes into view, which it may not be when it unfolds at the bottom. */
+  /** The hole that is scrolled into view: one that unfolds at the bottom would stay out of sight. */
   const [opened, setOpened] = useState(reveal)
   if (reveal && reveal !== revealed) {
     setRevealed(reveal)
