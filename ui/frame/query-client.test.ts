@@ -91,6 +91,31 @@ test('a refused press asks for the password, and goes on with the new login', as
   expect(showToast).toHaveBeenCalledOnce()
 })
 
+test.each([
+  { events: ['focus'], staleTime: 30_000 },
+  { events: ['visibilitychange', 'focus'], staleTime: 0 },
+])('played rounds are read once when the player comes back, as $events tell', async back => {
+  queryClient.mount()
+  const queryFn = vi.fn(() => new Promise(resolve => setTimeout(resolve, 20, 'rounds')))
+  const read = new QueryObserver(queryClient, {
+    queryKey: ['stats', 'x'],
+    queryFn,
+    staleTime: back.staleTime,
+  })
+  const close = read.subscribe(() => {})
+  const settled = () => vi.waitFor(() => expect(queryClient.isFetching()).toBe(0))
+  await settled()
+  queryFn.mockClear()
+  for (const event of back.events) {
+    dispatchEvent(new Event(event))
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  await settled()
+  expect(queryFn).toHaveBeenCalledOnce()
+  close()
+  queryClient.unmount()
+})
+
 test('a read that keeps failing in the background is told once each time a page opens it', async () => {
   const open = async () => {
     const read = new QueryObserver(queryClient, {

@@ -45,6 +45,15 @@ queryClient.setQueryDefaults(['courses', 'detail'], { refetchOnWindowFocus: fals
 // Whoever comes back from a long look at a round finds them as they were.
 queryClient.setQueryDefaults(['stats'], { gcTime: 3_600_000 })
 
+// A game on another screen never hides this window: the player comes back to it by its focus alone,
+// maybe seconds after the last look.
+addEventListener('focus', () => {
+  for (const played of ['stats', 'tournaments', 'challenges']) {
+    // A window that was hidden as well has just begun to read them.
+    void queryClient.invalidateQueries({ queryKey: [played] }, { cancelRefetch: false })
+  }
+})
+
 function reportFailure(error: unknown, meta: Record<string, unknown> | undefined) {
   if (meta?.quiet) return
   // A page reads many things at once, also after a write that failed, and one reason fails them all.
