@@ -4,6 +4,7 @@ import {
   type ChallengeForm,
   challengeToForm,
   draftChallengeRecord,
+  missingInChallenge,
   newChallengeForm,
   publishedChallengeRecord,
 } from './challenge-form'
@@ -32,6 +33,13 @@ test('a new challenge fills the week after this one', () => {
     courseId: 'heath',
   })
   expect(() => draftChallengeRecord({ ...form, opensOn: '' }, 'heath')).toThrow('Pick a date.')
+})
+
+test('a challenge that would close before it opens is not saved', () => {
+  const later = { ...form, opensOn: '2026-01-26' }
+  expect(missingInChallenge(later, null, true)).toContain('close before it opens')
+  expect(missingInChallenge({ ...later, closesOn: '2026-01-26' }, null, true)).toBeNull()
+  expect(missingInChallenge({ ...later, never: true }, null, true)).toBeNull()
 })
 
 test('an always-on challenge stays one, and offers a week when it no longer is', () => {

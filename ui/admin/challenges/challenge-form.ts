@@ -130,6 +130,8 @@ export function missingInChallenge(
   isPublished: boolean,
 ): string | null {
   if (!form.name.trim()) return 'Give it a name first'
+  const { opensOn, closesOn, never } = form
+  if (!never && closesOn && closesOn < opensOn) return 'It would close before it opens'
   if (isPublished) return null
   if (!choice) return 'Pick a course first'
   return form.stations.length === 0 ? 'Add a station first' : null

@@ -61,6 +61,8 @@ export function validateAnnouncement({
   message,
   linkUrl,
   linkLabel,
+  startsAt,
+  endsAt,
 }: AnnouncementForm): FormErrors<AnnouncementForm> {
   const errors: FormErrors<AnnouncementForm> = {}
   if (title.length > 255) errors.title = 'Title must be 255 characters or less.'
@@ -76,6 +78,7 @@ export function validateAnnouncement({
   }
 
   if (linkLabel.length > 64) errors.linkLabel = 'Link label must be 64 characters or less.'
+  if (endsAt && endsAt <= startsAt) errors.endsAt = 'It must end after it starts.'
   return errors
 }
 

@@ -40,6 +40,11 @@ test.each([
   [{ linkUrl: 'ftp://tesk.test' }, { linkUrl: 'Enter a valid URL (including https://).' }],
   [{ linkUrl: link(1025) }, { linkUrl: 'Link URL must be 1024 characters or less.' }],
   [{ linkUrl: ` ${link(1024)} ` }, {}],
+  [{ endsAt: '2027-01-02T08:00' }, {}],
+  [
+    { startsAt: '2027-01-03T08:00', endsAt: '2027-01-02T08:00' },
+    { endsAt: 'It must end after it starts.' },
+  ],
   [{ linkLabel: 'l'.repeat(65) }, { linkLabel: 'Link label must be 64 characters or less.' }],
 ])('a banner with %o: %o', (change, errors) => {
   expect(validateAnnouncement({ ...newAnnouncement, message: 'Hi', ...change })).toEqual(errors)
