@@ -33,7 +33,7 @@ export async function readModel(files: ModelFile[], ports: ConverterPorts): Prom
   const isGltf = format === 'glb' || format === 'gltf'
   const opened = isGltf ? openGltf(file, files) : await importModel(file, files, ports)
 
-  const notes = resolveFiles(opened)
+  const notes = [...missingMaterials(file, files, opened), ...resolveFiles(opened)]
   const io = new WebIO()
     .registerExtensions(ALL_EXTENSIONS)
     .setLogger(new Logger(Logger.Verbosity.ERROR))
@@ -108,6 +108,16 @@ async function importModel(
   })
   const json = JSON.parse(new TextDecoder().decode(made[0]!.bytes))
   return { json, resources: {}, companions: [...made.slice(1), ...files] }
+}
+
+/** Without them an OBJ model is grey, and names no picture that could be missed. */
+function missingMaterials(file: ModelFile, files: ModelFile[], { json }: Opened): string[] {
+  const isAlone = !files.some(({ name }) => /\.mtl$/i.test(name))
+  if (modelFormatOf(file.name) !== 'obj' || !isAlone) return []
+  // The importer adds one of its own to those that the model names.
+  return json.materials?.some(({ name }) => name !== 'DefaultMaterial')
+    ? ['No .mtl file was picked with it, so the model is drawn without its colours.']
+    : []
 }
 
 /** An asset stands still, and the importer refuses a whole file for an animation that is broken. */

@@ -369,3 +369,13 @@ test('a model with very many triangles is reduced', async () => {
   expect(four.lodTriangles[0]).toBeLessThanOrEqual(200_000)
   expect(four.notes).toEqual([expect.stringContaining('It had 277,804 triangles')])
 })
+
+test('an OBJ model that comes without its materials says so', async () => {
+  const plain = objFile('tree.obj', cube(1))
+  const text = new TextDecoder().decode(plain.bytes)
+  const model = textFile('tree.obj', `mtllib tree.mtl\n${text.replace('f ', 'usemtl Bark\nf ')}`)
+  const notesOf = async (...files: ModelFile[]) => (await convert(files)).notes
+  expect(await notesOf(model)).toEqual([expect.stringContaining('.mtl file was picked')])
+  expect(await notesOf(model, textFile('tree.mtl', 'newmtl Bark'))).toEqual([])
+  expect(await notesOf(plain)).toEqual([])
+})
