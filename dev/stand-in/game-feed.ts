@@ -60,8 +60,6 @@ export async function createGameFeed() {
   }
 }
 
-export type GameFeed = Awaited<ReturnType<typeof createGameFeed>>
-
 export async function createProjectFeed() {
   const feed = new FeedServer()
   const manifest = await feed.publish({

@@ -13,7 +13,8 @@ import { hasPictures, worldFile } from './world-files'
 
 type Packed = { manifest: ImageryManifest; pack: Uint8Array }
 
-const levels = [15, 16, 17]
+/** Maps go down to level 20 and show pictures from up to two levels above. */
+const levels = [15, 16, 17, 18]
 
 const packs = new WeakMap<Course, Packed>()
 

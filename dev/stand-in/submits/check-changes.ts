@@ -57,8 +57,8 @@ const settingOf = (value: unknown) =>
   isGroundSetting(value) ? `${value.key} ${value.shape ?? ''}` : undefined
 
 /**
- * The changes of what somebody changed since the base revision. One that knows what is there now
- * is meant to replace it.
+ * The changes of things that have been changed since the base revision. A change whose `from` is what is there
+ * now is none of them: its player has seen that, and means to replace it.
  */
 export function findConflicts(
   course: Course,

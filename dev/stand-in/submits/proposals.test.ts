@@ -64,3 +64,13 @@ test('a new course plays before its terrain is built, and is in no town that nob
   expect(items).toMatchObject([{ ...here, playableHoles: 1, physicalHoles: 2 }])
   expect(items[0].terrainCached).toBe(false)
 })
+
+test('a new practice facility can be played', async () => {
+  const course = { name: 'Sand Belt Range', isPracticeFacility: true }
+  const holes = [{ number: 1, par: 3, handicap: 1 }]
+  const tees = [{ name: 'Practice', isCombo: false }]
+  await call('/api/edits/directory/courses', { course, holes, tees })
+  const { items } = await call('/api/directory/search?name=Sand%20Belt%20Range')
+  const { holes: played } = await call(`/api/directory/${items[0].id}/course`)
+  expect(played[0].yardages[0].yardage).toBeGreaterThan(0)
+})

@@ -61,10 +61,14 @@ function addCourse({ state, account, body }: SignedInCall): Course {
   const publishedAt = new Date().toISOString()
   added.history = [{ ...seedVersion(nextId()), author: account.displayName, publishedAt }]
   if (footprint) added.terrain.footprint = movedTo(footprint)
+  // The club's pictures show its first courses only.
+  added.terrain.hasFirstGround = false
+  // A practice facility has no card: its hole is as long as it was drawn.
+  const yards = isPracticeFacility && added.holes[0]?.yardages.Practice
   // The card says how long they are, and not what was drawn.
   for (const hole of added.holes) hole.yardages = {}
   setHoleFields(added, holes)
-  for (const tee of tees) addTee(added, tee)
+  for (const tee of tees) addTee(added, { ...(yards && { yardages: { 1: yards } }), ...tee })
   for (const { field, value } of fields) added.cardFields.set(`courses:${added.id}:${field}`, value)
   state.courses.push(added)
   return added
