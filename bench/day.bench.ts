@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
 import { type StandIn, startStandIn } from '../dev/stand-in/start'
+import { dragTee } from '../e2e/drag-tee'
 import { signIn } from '../e2e/launcher'
 import { startDisplay } from './display'
 import type { Figure } from './figure'
@@ -46,14 +47,10 @@ const work: Record<string, (page: Page, day: Day) => Promise<unknown>> = {
   },
   async layout(page) {
     await go(page, `${guide}/layout`)
-    const tee = page.locator('[data-element="tee-1-Blue"] > circle')
-    const { x, y } = (await tee.boundingBox())!
-    await page.mouse.move(x + 3, y + 3)
-    await page.mouse.down()
-    await page.mouse.move(x + 40, y, { steps: 5 })
-    await page.mouse.up()
+    await page.locator('[data-element="tee-1-Blue"]').waitFor()
+    await dragTee(page, 40)
     await changes(page, 1)
-    await page.getByRole('button', { name: 'Undo', exact: true }).first().click()
+    await page.keyboard.press('Control+z')
     await changes(page, 0)
   },
   async look(page) {

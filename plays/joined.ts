@@ -34,7 +34,9 @@ export function ownThings(views: readonly Shown[]): readonly Shown[] {
     ),
   )
   const ofCourse = own.map(things => things.filter(({ kind }) => /^the (look|ground's)/.test(kind)))
-  if (ofCourse.every(one => differences(one, ofCourse[0]!).length === 0)) return own
+  // Where two players have each set the same for all, nobody knows which holds.
+  const isSure = ofCourse.flat().every(({ facts }) => facts.value !== anything)
+  if (isSure && ofCourse.every(one => differences(one, ofCourse[0]!).length === 0)) return own
   // Most trees are of the species that the course's look gives them, and most bunkers have its lips.
   const withoutLook = (thing: Thing): Thing => {
     const { look, plantCover, ...facts } = thing.facts

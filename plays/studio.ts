@@ -44,7 +44,7 @@ export async function openStudio(line: Line, courseId: string) {
 
   // Reading the course again
 
-  /** Until then, the page has the course as it was before a submit. */
+  /** Submits that wait for the page to read the course again. Until it has, it shows the course without them. */
   let awaited: (() => void)[] = []
   let isSlow = false
   async function readAgain() {

@@ -2,6 +2,7 @@
 import { lookChoicesFor } from '../../course/catalogs/look/course-look'
 import { draftedHoleOrder } from '../../course/draft/content/draft-content'
 import { rockKey } from '../../course/draft/plants/rock-edits'
+import type { Point } from '../../course/geometry/point'
 import { groundKeeper } from '../../course/live/game-edits/draft-context'
 import { canvasToGame, type GameEdit } from '../../course/live/game-edits/game-edit'
 import { square } from '../../ui/editor/shapes.fixture'
@@ -9,6 +10,7 @@ import { gameAreas } from '../../ui/play/live/game-areas'
 import { takeGameEdits } from '../../ui/play/live/game-edits-poller'
 import { editedCourse } from '../../ui/play/live/live-course'
 import type { CourseMapEditor } from '../../ui/studio/map/course-map-editor'
+import { plantPlaces } from '../../ui/studio/trees/stored/course-plants'
 import type { Done, Gesture } from '../gesture'
 import { plantsOf } from '../plants'
 import { anything } from '../shown'
@@ -47,26 +49,29 @@ export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>, outcom
   return dropped?.length === 0 ? outcome : []
 }
 
-/** The map may have been lined up since the game has loaded it. */
-const reachM = 8
+/** Where the game has it: there, the map is not lined up as the draft has it. */
+function placeInGame(studio: Studio, [x, y]: Point) {
+  const { frame } = studio.course().doc
+  const place = plantsOf(studio).places.toLonLat(x, y)
+  return canvasToGame(plantPlaces(frame).toCanvas(...place), frame.canvasSize)
+}
 
 export const gameGestures: Record<string, Gesture> = {
   'plant in the game': (player, pick) => {
     const { studio } = player
     const at = freePlace(player, pick)
     if (!at) return
-    const worldLocation = canvasToGame(at, studio.course().doc.frame.canvasSize)
+    const worldLocation = placeInGame(studio, at)
     const tree = pick([{}, { species: 'Tree_Red_Oak', heightM: 9 }])
     const { species: look, heightM: height } = { species: anything, heightM: anything, ...tree }
     return takeFromGame(
       studio,
       { kind: 'add', category: 'Trees', worldLocation, ...tree },
-      { kind: 'tree', points: placed(player, [at]), reachM, facts: { look, height } },
+      { kind: 'tree', points: placed(player, [at]), facts: { look, height } },
     )
   },
   'move a plant in the game': (player, pick) => {
     const { studio } = player
-    const { canvasSize } = studio.course().doc.frame
     const { trees, rocks, places } = plantsOf(studio)
     const single = trees.flatMap(({ ids, x, y }) =>
       ids.flatMap((id, index) =>
@@ -79,17 +84,15 @@ export const gameGestures: Record<string, Gesture> = {
     })
     const [one, to] = [pick([...single, ...stones]), freePlace(player, pick)]
     if (!one || !to) return
-    const fromWorldLocation = canvasToGame([one.x, one.y], canvasSize)
-    const worldLocation = canvasToGame(to, canvasSize)
+    const fromWorldLocation = placeInGame(studio, [one.x, one.y])
+    const worldLocation = placeInGame(studio, to)
     const known = pick([{ sourceId: one.id }, {}])
     const isMove = pick([true, false])
     const edit = isMove
       ? { kind: 'move', worldLocation, fromWorldLocation }
       : { kind: 'remove', worldLocation: fromWorldLocation }
     const facts = one.category === 'Trees' ? { look: anything } : {}
-    const outcome = isMove
-      ? { points: placed(player, [to]), reachM, facts }
-      : { isGone: true as const }
+    const outcome = isMove ? { points: placed(player, [to]), facts } : { isGone: true as const }
     return takeFromGame(
       studio,
       { ...edit, ...known, category: one.category },
