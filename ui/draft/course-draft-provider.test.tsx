@@ -2,6 +2,7 @@
 import { act, memo } from 'react'
 import { Route, Routes } from 'react-router'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { pushMapBatch } from '../../course/draft/changes/map-history'
 import { type StandIn, startStandIn } from '../../dev/stand-in/start'
 import type { AuthContextValue } from '../frame/auth-provider'
 import type { AuthSession } from '../frame/session'
@@ -221,4 +222,23 @@ test('whoever merges the open course into another goes on with that one', async 
     await screen!.click(screen!.button(name))
   }
   await until(() => expect(openMerged).toHaveBeenCalledWith(survivorId))
+})
+
+test('edits of shapes can be taken back while no map lists them, several only after a question', async () => {
+  const ann = await login('player')
+  const { items } = await directoryApi.search('Great Heath')
+  await openCourse(ann, items[0]!.id!)
+  await whenLoaded()
+  await act(() => draft.setLook([['grass', { value: 'bent', from: null }]]))
+  for (const pointsId of ['green', 'fairway']) {
+    await act(() =>
+      draft.setMap(map => pushMapBatch(map, [{ op: 'points', pointsId, points: [[1, 2]] }])),
+    )
+  }
+  await screen!.click(screen!.button('3 changes · Submit'))
+  const edits = "Take back: 2 edits to the course's shapes"
+  await screen!.click(document.querySelector(`[aria-label="${edits}"]`)!)
+  expect(draft.lines).toHaveLength(3)
+  await screen!.click(screen!.button('Take back 2 changes'))
+  await until(() => expect(draft.lines.map(({ change }) => change.op)).toEqual(['look']))
 })

@@ -2,6 +2,7 @@ import { type ReactNode, startTransition, useCallback, useEffect, useMemo, useSt
 import { capitalise, countNoun } from '../../../course/basics/word-forms'
 import { isSourceEdit } from '../../../course/draft/changes/change-keys'
 import type { DraftLine } from '../../../course/draft/changes/draft-change'
+import { countItems } from '../../../course/draft/list/change-list'
 import {
   type DraftItem,
   draftGroups,
@@ -252,12 +253,22 @@ function DraftChanges({ studio: { namer, onSelect }, rowLabels, onTakeBack }: Ch
   const { list, remember } = useTakeBackFocus<HTMLElement>(groups)
   const takeBack = useCallback(
     (items: readonly DraftItem[]) => {
-      remember()
       onTakeBack()
       takeOut(content => withoutItems(content, items, mapSources))
     },
-    [remember, onTakeBack, takeOut, mapSources],
+    [onTakeBack, takeOut, mapSources],
   )
+  const [asked, setAsked] = useState<readonly DraftItem[]>([])
+  const press = useCallback(
+    (items: readonly DraftItem[]) => {
+      remember()
+      // No undo brings them back, and in a small window the button that opened the list lies over the first "×".
+      if (countItems(items) > 1) setAsked(items)
+      else takeBack(items)
+    },
+    [remember, takeBack],
+  )
+  const changes = countNoun(countItems(asked), 'change')
 
   let rowsLeft = useRowLimit(groups.reduce((sum, { rows }) => sum + rows.length, 0))
   const shown: ReactNode[] = []
@@ -270,7 +281,7 @@ function DraftChanges({ studio: { namer, onSelect }, rowLabels, onTakeBack }: Ch
         onToggle={toggle}
         rowLimit={rowsLeft}
         isTakeable={isTakeable}
-        onTakeBack={takeBack}
+        onTakeBack={press}
         words={draftTakeBackWords}
         busy={submitting}
         onSelect={onSelect}
@@ -281,6 +292,20 @@ function DraftChanges({ studio: { namer, onSelect }, rowLabels, onTakeBack }: Ch
   return (
     <section ref={list} aria-label="Changes">
       {shown}
+      <ConfirmDialog
+        open={asked.length > 0}
+        destructive
+        title={`Take back ${changes}?`}
+        confirmLabel={`Take back ${changes}`}
+        onConfirm={() => {
+          setAsked([])
+          // While the question is open, it keeps the focus that the next "×" is to get.
+          setTimeout(() => takeBack(asked))
+        }}
+        onCancel={() => setAsked([])}
+      >
+        This can't be undone.
+      </ConfirmDialog>
     </section>
   )
 }
