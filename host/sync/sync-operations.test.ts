@@ -49,7 +49,16 @@ test.each<{ game: string; arrange(game: string, data: string): Promise<string | 
     },
   },
   {
-    game: 'that was moved, or copied from a friend, and is chosen itself',
+    game: 'that was moved, or copied from a friend',
+    async arrange(game, data) {
+      const disk = join(data, '../disk')
+      await mkdir(disk)
+      await rename(game, join(disk, 'TeskGolf'))
+      return disk
+    },
+  },
+  {
+    game: 'that was moved, and is chosen itself',
     async arrange(game, data) {
       const moved = join(data, '../disk/TeskGolf')
       await mkdir(dirname(moved))

@@ -61,12 +61,15 @@ test('one request brings the tiles of a canvas for its shapes and its hillshade,
   expect(asked[0]).toBeLessThan(100)
 })
 
-test('a coarser tile covers a finest one that is missing', async () => {
+test.each([
+  { missing: 'one is', from: 4, count: 1, requests: 1 },
+  // The list's other end may have them.
+  { missing: 'all are', from: 0, count: 9, requests: 2 },
+])('coarser tiles cover the finest where $missing missing', async ({ from, count, requests }) => {
   const { canvas, fetcher, asked } = await wideSurroundings()
-  const { tiles } = canvas.terrainTiles
-  const others = { terrainTiles: { tiles: tiles.toSpliced(4, 1) } }
+  const others = { terrainTiles: { tiles: canvas.terrainTiles.tiles.toSpliced(from, count) } }
   expect(await loadTerrainTiles({ ...canvas, ...others }, fetcher)).not.toBeNull()
-  expect(asked).toHaveLength(1)
+  expect(asked).toHaveLength(requests)
 })
 
 test('a server may list the finest tiles last', async () => {

@@ -99,15 +99,23 @@ export function fittingSourceEdits(sources: PreparedSources, edits: readonly Sou
   }
 }
 
+/** The point lists that are there, or that an edit brings along. */
+function knownPointLists(sources: PreparedSources, edits: readonly SourceEdit[]) {
+  const known = new Set(sources.pointLists.map(({ id }) => id))
+  for (const edit of edits) {
+    if (edit.op !== 'add' && edit.op !== 'slots') continue
+    for (const { id } of edit.pointLists) known.add(id)
+  }
+  return known
+}
+
 /** The changes of shapes that somebody has deleted, and what is set for such a shape alone. */
 export function editsOfGoneShapes(sources: PreparedSources, edits: readonly SourceEdit[]) {
   const fitted = fitEach(sources, edits)
+  const shapes = knownPointLists(sources, edits)
   // Some buildings go by their unit.
-  const shapes = new Set([...sources.pointLists, ...sources.units].map(({ id }) => id))
-  for (const edit of edits) {
-    if (edit.op === 'add') shapes.add(edit.unitId)
-    if ('pointLists' in edit) for (const { id } of edit.pointLists) shapes.add(id)
-  }
+  for (const { id } of sources.units) shapes.add(id)
+  for (const edit of edits) if (edit.op === 'add') shapes.add(edit.unitId)
   const isSetForGone = (value: unknown) => {
     const shape = isGroundSetting(value) && value.shape
     // What grows round a shape, such as a fringe, goes by "collars:" and that shape.
@@ -122,11 +130,7 @@ export function editsOfGoneShapes(sources: PreparedSources, edits: readonly Sour
 
 /** The additions that refer to point lists which nothing brings along. */
 export function addsMissingPointLists(sources: PreparedSources, edits: readonly SourceEdit[]) {
-  const known = new Set(sources.pointLists.map(list => list.id))
-  for (const edit of edits) {
-    if (edit.op !== 'add' && edit.op !== 'slots') continue
-    for (const { id } of edit.pointLists) known.add(id)
-  }
+  const known = knownPointLists(sources, edits)
   return edits.flatMap(edit => {
     if (edit.op !== 'add') return []
     const missing = [...collectPointListRefs(edit.value)].filter(id => !known.has(id))
