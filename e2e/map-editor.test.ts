@@ -182,6 +182,8 @@ describe('nodes', () => {
 
   test('have handles that bend the outline', async () => {
     const editor = await testEditor(both)
+    // The first click shows the shape's nodes.
+    await editor.click([400, 300])
     await editor.click([400, 300])
     await editor.type('Shift+S')
     const before = (await editor.shape('a'))!.bezierControls![1]![0]!
@@ -193,6 +195,28 @@ describe('nodes', () => {
 })
 
 describe('selecting', () => {
+  test('a click takes a whole shape, also on a node that was not shown, and a drag a small one', async () => {
+    const bunker = shape('bunker', { surface: 'sand', points: square(10, [350, 350]) })
+    const editor = await testEditor(course(a, bunker))
+    await editor.click([400, 300])
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'a' })
+    await editor.drag([351, 351], [381, 351])
+    const { points } = (await editor.shape('bunker'))!
+    expect(points.map(([x]) => Math.round(x))).toEqual([380, 390, 390, 380])
+    await editor.type('Delete')
+    expect((await editor.state()).features.map(({ id }) => id)).toEqual(['a'])
+  })
+
+  test('ground that is dragged alone pans the map, also when it is selected', async () => {
+    const ground = shape('ground', { surface: 'rough', points: square(400, [200, 200]) })
+    const editor = await testEditor(course(ground))
+    await editor.click([400, 400])
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'ground' })
+    await editor.drag([400, 400], [450, 400])
+    expect(await editor.edits()).toEqual([])
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'ground' })
+  })
+
   test('a box takes what it touches, and Shift takes it off', async () => {
     const editor = await testEditor(both, { regionSelect: true })
     await editor.page.getByRole('button', { name: 'Box' }).click()

@@ -4,7 +4,7 @@ import { nodeTypeRows } from './bezier/node-types'
 import { finishShape } from './draw-shapes'
 import type { EditorSession } from './editor-session'
 import type { EditorTool, SplineEditorState } from './editor-state'
-import { wholeView } from './editor-store'
+import { courseView } from './editor-store'
 import { selectedIds } from './reducer/reducer-parts'
 import { selectAll } from './select-all'
 import { requestPointDelete, requestShapeDelete } from './shape-deletion'
@@ -115,6 +115,14 @@ function remove(session: EditorSession, { isCtrl }: KeyPress) {
   }
 }
 
+/** Pixels to the right and down: a copy that covers its source would look like nothing. */
+const copyStep = 20
+
+export function duplicateShapes({ editor, sizes }: EditorSession, featureIds: readonly string[]) {
+  const offset = copyStep / (sizes.get().pixelsPerMetre ?? 1)
+  editor.dispatch({ type: 'DUPLICATE_FEATURES', featureIds, offsetX: offset, offsetY: offset })
+}
+
 export const shapeCommands: readonly EditorCommand[] = [
   nudge,
   {
@@ -153,10 +161,10 @@ export const shapeCommands: readonly EditorCommand[] = [
     id: 'duplicate',
     keys: ['Ctrl+D'],
     label: 'Duplicate the selection',
-    run({ editor, inputs }) {
-      const featureIds = selectedIds(editor.getState().selection)
-      const { layerPick } = inputs.get()
-      if (featureIds.length > 0) editor.dispatch({ type: 'DUPLICATE_FEATURES', featureIds })
+    run(session) {
+      const featureIds = selectedIds(session.editor.getState().selection)
+      const { layerPick } = session.inputs.get()
+      if (featureIds.length > 0) duplicateShapes(session, featureIds)
       else if (!layerPick?.busy) layerPick?.onDuplicate()
     },
   },
@@ -205,7 +213,7 @@ export const showAll = {
   id: 'showAll',
   keys: ['0'],
   label: 'Show the whole course',
-  run: ({ editor }) => editor.viewport.set(wholeView),
+  run: ({ editor, view }) => editor.viewport.set(courseView(editor.canvasSize, view.extent)),
 } satisfies EditorCommand
 
 export const editorCommands: readonly EditorCommand[] = [

@@ -13,6 +13,7 @@ import type { EditorProviderInputs } from './editor-inputs'
 import type { EditorAction, EditorViewport, SplineEditorState } from './editor-state'
 import { loadEditorState } from './saved-document'
 import { splineEditorReducer } from './spline-editor-reducer'
+import { zoomedAbout } from './view/viewport'
 
 export interface SplineEditorContextValue {
   /** The state of this moment, for handlers; views read it through `useEditorState`. */
@@ -29,6 +30,10 @@ export interface SplineEditorContextValue {
 const SplineEditorContext = createContext<SplineEditorContextValue | null>(null)
 
 export const wholeView: EditorViewport = { panX: 0, panY: 0, zoom: 1 }
+
+/** The course without its surroundings, as the map opens. */
+export const courseView = (size: number, extent: number): EditorViewport =>
+  zoomedAbout(wholeView, [size / 2, size / 2], extent / size)
 
 export function SplineEditorProvider({
   assets,

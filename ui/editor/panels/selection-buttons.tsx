@@ -1,7 +1,9 @@
 import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
 import { onFirstClick } from '../../kit/second-click'
+import { duplicateShapes } from '../editor-commands'
 import { useEditorScreen } from '../editor-screen'
+import { useEditorSession } from '../editor-session-context'
 import { useEditorState, useSplineEditor } from '../editor-store'
 import { canMerge, mergedShape } from '../merge/merge-shapes'
 import { splitBlockReason, splitShape } from '../merge/split-shape'
@@ -11,7 +13,7 @@ import { surfaceNounSingular } from './selection-words'
 import { surfaceLabel } from './surface-options'
 
 export function SelectionButtons({ selected: { shapes, ids } }: { selected: SelectedShapes }) {
-  const { dispatch } = useSplineEditor()
+  const { session } = useEditorSession()
   const { inputs, requestShapeDelete, selectAll } = useEditorScreen()
   const surface = commonValue(shapes, shape => shape.surface)
   const layerId = commonValue(shapes, shape => shape.layerId)
@@ -20,7 +22,7 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
   const isSingle = shapes.length === 1
   const blockReason = inputs.copyBlockReason?.(shapes) ?? null
   const button = (label: string, title: string, act: () => void, isDisabled = false) => (
-    // Copies lie on what they are of, so nobody would see that a double click has made two.
+    // A double click would make two copies.
     <Button size="sm" title={title} disabled={isDisabled} onClick={onFirstClick(act)}>
       {label}
     </Button>
@@ -30,7 +32,7 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
       {button(
         isStep ? 'Duplicate' : 'Duplicate Selected',
         blockReason ?? 'Make a copy of the selected shapes beside them',
-        () => dispatch({ type: 'DUPLICATE_FEATURES', featureIds: ids }),
+        () => duplicateShapes(session, ids),
         blockReason !== null,
       )}
       {surface &&

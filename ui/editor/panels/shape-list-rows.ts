@@ -22,7 +22,7 @@ const originShortLabels: ReadonlyMap<string, string> = new Map([
 
 export const originLabel = (origin: string) => originShortLabels.get(origin) ?? origin
 
-export type ListedShapes = Pick<ShapeListInput, 'ids' | 'titles' | 'groups' | 'origin'>
+export type ListedShapes = Pick<ShapeListInput, 'ids' | 'titles' | 'groups' | 'origin' | 'kind'>
 
 type ShapeListInputs = ListedShapes & {
   find: string
@@ -34,6 +34,7 @@ export function shapeListRows({
   titles,
   groups,
   origin,
+  kind,
   find,
   folded,
 }: ShapeListInputs): ShapeListRow[] {
@@ -44,7 +45,7 @@ export function shapeListRows({
     const found = group.ids.flatMap((id): Extract<ShapeListRow, { kind: 'shape' }>[] => {
       const title = titles.get(id) ?? id
       const source = origin?.(id) || null
-      const words = [title, group.label, source, source && originLabel(source)]
+      const words = [title, kind?.(id), group.label, source, source && originLabel(source)]
       const text = words.filter(Boolean).join(' ').toLowerCase()
       const matches = terms.every(term => text.includes(term))
       return matches ? [{ kind: 'shape', id, title, origin: source }] : []

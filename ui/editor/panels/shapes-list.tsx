@@ -53,6 +53,7 @@ function FoundShapes({
   titles,
   groups,
   origin,
+  kind,
   height = 280,
   hidden,
   selected,
@@ -65,8 +66,8 @@ function FoundShapes({
   const [offset, setOffset] = useState(0)
   const list = useRef<HTMLDivElement>(null)
   const rows = useMemo(
-    () => shapeListRows({ ids, titles, groups, origin, find, folded }),
-    [ids, titles, groups, origin, find, folded],
+    () => shapeListRows({ ids, titles, groups, origin, kind, find, folded }),
+    [ids, titles, groups, origin, kind, find, folded],
   )
   const shownHeight = Math.min(height, rows.length * shapeRowHeight)
   const first = Math.max(0, Math.floor(offset / shapeRowHeight) - shapeRowOverscan)

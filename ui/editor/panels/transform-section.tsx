@@ -142,12 +142,21 @@ function TransformRow({ label, title, onApply, above, children }: TransformRowPr
     <div className={styles.field}>
       <span>{label}</span>
       {above}
-      <div className={styles.apply}>
+      <form
+        className={styles.apply}
+        noValidate
+        onSubmit={event => {
+          event.preventDefault()
+          // After Enter in the field, Ctrl+Z is to take back the change, and not what was typed.
+          ;(event.nativeEvent as SubmitEvent).submitter?.focus()
+          onApply()
+        }}
+      >
         {children}
-        <Button size="sm" title={title} onClick={onApply}>
+        <Button type="submit" size="sm" title={title}>
           Apply
         </Button>
-      </div>
+      </form>
     </div>
   )
 }

@@ -29,7 +29,7 @@ const onEveryMap: readonly MapShortcut[] = [
 export const editorShortcuts: readonly MapShortcut[] = [
   ...toolCommands.map(shortcutOf),
   { keys: 'Click', what: 'Select a shape; Ctrl+click adds one to the selection' },
-  { keys: 'Drag', what: 'Move the selection, or a point' },
+  { keys: 'Drag', what: 'Move the selection, or a point; on rough or beside the shapes, pan' },
   { keys: 'Shift+click', what: "Add a point on the selected shape's edge" },
   ...shapeCommands.map(shortcutOf),
   ...onEveryMap,

@@ -22,6 +22,8 @@ interface Move {
 export interface Drag {
   /** None while the whole layout slides: the document changes at the release alone. */
   target?: DragTarget
+  /** As in `MouseEvent.buttons`; the left one when missing. */
+  button?: number
   /** How far the pointer moves, in pixels, before the drag begins. */
   slack?: number
   move(move: Move): void
@@ -47,12 +49,16 @@ function displacement({ by: [x, y], pointer }: Move): Point {
   return Math.abs(x) >= Math.abs(y) ? [x, 0] : [0, y]
 }
 
-export function panMap({ editor, view }: EditorSession, { clientX, clientY }: Pointer): Drag {
-  const { canvasSize, viewport } = editor
-  const factor = (Math.min(1, canvasSize / 1000) * view.extent) / canvasSize
+export function panMap({ editor, surface }: EditorSession, pointer: Pointer): Drag {
+  const { clientX, clientY, button } = pointer
+  const { viewport } = editor
+  // The ground stays under the pointer.
+  const factor = 1 / (surface.current?.getScreenCTM()?.a || 1)
   let from: Point = [clientX, clientY]
   return {
     target: { type: 'map' },
+    button: button === 2 ? 2 : 1,
+    slack: button === 2 ? 0 : slack.selected,
     move({ pointer }) {
       const to: Point = [pointer.clientX, pointer.clientY]
       const { dx, dy } = panDelta(...minus(to, from), factor)
@@ -133,6 +139,7 @@ export function movePicture({ editor: { dispatch } }: EditorSession, id: string)
   let applied: Point = [0, 0]
   return {
     target: { type: 'overlay', id },
+    slack: slack.selected,
     move({ by }) {
       const [deltaX, deltaY] = minus(by, applied)
       applied = by
@@ -145,6 +152,7 @@ export function movePicture({ editor: { dispatch } }: EditorSession, id: string)
 export function slideLayout({ editor, inputs, shapesShift }: EditorSession): Drag {
   shapesShift.set([0, 0])
   return {
+    slack: slack.selected,
     move: ({ by }) => shapesShift.set(by),
     release() {
       const [x, y] = shapesShift.get()!

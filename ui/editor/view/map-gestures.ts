@@ -2,6 +2,7 @@
  * What the mouse does on the editor's map: what a press takes, and the drag that it begins. Presses
  * decide at once; moves of a drag wait for the next animation frame, which uses the latest pointer.
  */
+import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { finishShape, placePoint } from '../draw-shapes'
@@ -20,7 +21,15 @@ import {
   panMap,
   slideLayout,
 } from './drags'
-import { findInsertion, pickHandle, pickOverlay, pickShape, pickVertex } from './picking'
+import {
+  findInsertion,
+  isCoveredByNodes,
+  type PickedVertex,
+  pickHandle,
+  pickOverlay,
+  pickShape,
+  pickVertex,
+} from './picking'
 import { selectModeOf } from './region-gestures'
 import { fromView } from './viewport'
 
@@ -101,8 +110,12 @@ export class MapGestures {
     const selected = selectedIds(selection)
     // Several selected shapes show no vertices: whoever presses one of them means to move them all.
     const isGroup = selected.length > 1 && !!shape && selected.includes(shape.id)
-    if (!isCtrl(pointer) && !isGroup && this.pressVertex(point, shapes, shape)) return
-    this.pressShape(pointer, point, shape)
+    const isWhole = isCtrl(pointer) || isGroup || (!!shape && !this.showsNodes(shape))
+    // Those beneath the pressed shape are out of sight.
+    const inSight = shape ? shapes.slice(shapes.indexOf(shape)) : shapes
+    const vertex = isWhole ? undefined : this.vertexAt(point, inSight)
+    if (!vertex) this.pressShape(pointer, point, shape)
+    else this.takeVertex(point, vertex, shape ?? vertex.shape)
   }
 
   /** The shapes on the map that a press can take. */
@@ -147,37 +160,49 @@ export class MapGestures {
     return true
   }
 
-  private pressVertex(
-    point: Point,
-    shapes: readonly LayoutFeature[],
-    pressed?: LayoutFeature,
-  ): boolean {
+  private vertexAt(point: Point, shapes: readonly LayoutFeature[]) {
     const selected = new Set(selectedIds(this.state.selection))
     // No wider: the vertices of a course seen from afar lie so close that no shape could be moved.
-    const vertex = pickVertex(shapes, selected, point, 10 / this.zoom, pressed)
-    if (!vertex) return false
-    this.takeVertex(point, vertex.shape, vertex.index)
-    return true
+    const reach = 10 / this.zoom
+    return pickVertex(shapes, selected, point, reach, this.session.sizes.get().pointRadius)
   }
 
-  private takeVertex(press: Point, shape: LayoutFeature, pointIndex: number) {
-    const drag = moveVertex(this.session, shape, pointIndex)
-    this.dispatch({ type: 'SELECT_POINT', featureId: shape.id, pointIndex })
-    this.begin(press, drag)
+  /** Whether it does while it is selected. */
+  private showsNodes(shape: LayoutFeature): boolean {
+    const { selection } = this.state
+    const hasSelectedNode = selection.type === 'point' && selection.featureId === shape.id
+    return hasSelectedNode || !isCoveredByNodes(shape, this.session.sizes.get().pointRadius)
+  }
+
+  /** A mere click takes the `clicked` shape instead, unless the vertex was shown: nobody can mean it before. */
+  private takeVertex(press: Point, { shape, index }: PickedVertex, clicked = shape) {
+    const wasShown = selectedIds(this.state.selection).includes(shape.id)
+    const drag = moveVertex(this.session, shape, index)
+    this.dispatch({ type: 'SELECT_POINT', featureId: shape.id, pointIndex: index })
+    const release = (hasMoved: boolean) => {
+      if (!hasMoved && !wasShown) this.dispatch({ type: 'SELECT_FEATURE', featureId: clicked.id })
+    }
+    this.begin(press, { ...drag, release })
   }
 
   private pressShape(pointer: Pointer, press: Point, shape: LayoutFeature | undefined) {
-    if (!shape) {
-      if (!isCtrl(pointer)) this.dispatch({ type: 'CLEAR_SELECTION' })
-      return
-    }
-    const { id: featureId } = shape
+    const featureId = shape?.id
     if (isCtrl(pointer)) {
-      this.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
+      if (featureId) this.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
       return
     }
     const selected = selectedIds(this.state.selection)
-    if (!selected.includes(featureId)) this.dispatch({ type: 'SELECT_FEATURE', featureId })
+    const isSelected = !!featureId && selected.includes(featureId)
+    const select = () =>
+      this.dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' })
+    const isAmongOthers = isSelected && selected.length > 1
+    if (!featureId || (isGroundBandSurface(shape.surface) && !isAmongOthers)) {
+      // The ground lies everywhere: whoever drags it alone means the map, also after a click on it.
+      const release = (hasMoved: boolean) => !hasMoved && !isSelected && select()
+      this.begin(press, { ...panMap(this.session, pointer), release })
+      return
+    }
+    if (!isSelected) select()
     this.begin(press, moveShapes(this.session, featureId, selected))
   }
 
@@ -196,7 +221,7 @@ export class MapGestures {
       pickedPoints.set(picked)
       return
     }
-    this.takeVertex(point, shape, pointIndex)
+    this.takeVertex(point, { shape, index: pointIndex })
     pickedPoints.set({ featureId, indices: [pointIndex] })
   }
 
@@ -240,8 +265,7 @@ export class MapGestures {
   /** A button went up; another one does not end the drag. */
   release(pointer?: Pointer) {
     const { drag } = this
-    const button = drag?.target?.type === 'map' ? 2 : 1
-    if (!drag || (pointer && pointer.buttons & button)) return
+    if (!drag || (pointer && pointer.buttons & (drag.button ?? 1))) return
     // The last move may still wait for its frame, and the shape belongs where it was let go.
     this.moveDrag()
     this.drag = null

@@ -51,7 +51,12 @@ export function MapSurface({ imageryOnly }: { imageryOnly: boolean }) {
         event.currentTarget.setPointerCapture(event.pointerId)
         region(event, startRegion)
       }}
-      onPointerMove={event => session.regions.get().gesture && region(event, extendRegion)}
+      onPointerMove={event => {
+        // The map follows the hand beyond its edge, too.
+        const isPan = session.editor.getState().dragTarget?.type === 'map'
+        if (isPan) event.currentTarget.setPointerCapture(event.pointerId)
+        if (session.regions.get().gesture) region(event, extendRegion)
+      }}
       onPointerUp={event => finishRegion(session, event)}
       onPointerCancel={event => cancelRegion(session, event.pointerId)}
     >

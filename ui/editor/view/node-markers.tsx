@@ -1,11 +1,11 @@
 /** The nodes of the selected shape, and the handles of its selected node. */
 import { type MouseEvent, memo } from 'react'
-import { ringBounds } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature, NodeType } from '../../../course/layout/records'
 import { nodeHandles, nodeTypeAt } from '../bezier/node-types'
 import { pointDistance } from '../canvas/hit-tests'
 import styles from './map-surface.module.css'
+import { isCoveredByNodes } from './picking'
 
 type OnPointMouseDown = (featureId: string, pointIndex: number, event: MouseEvent) => void
 
@@ -25,16 +25,11 @@ export const SelectionNodeOverlay = memo(function SelectionNodeOverlay({
 }: Nodes & { features: readonly LayoutFeature[]; singleSelectedFeatureId: string | null }) {
   const feature =
     singleSelectedFeatureId !== null && features.find(({ id }) => id === singleSelectedFeatureId)
-  if (!feature || isCoveredByNodes(feature, nodes)) return null
+  if (!feature) return null
+  const { selectedPointIndex, selectedPointRadius } = nodes
+  if (selectedPointIndex === null && isCoveredByNodes(feature, selectedPointRadius)) return null
   return <ShapeNodeMarkers feature={feature} {...nodes} />
 })
-
-/** The marks on a small shape would leave nothing of it to drag: its nodes are for a closer look. */
-function isCoveredByNodes({ points }: LayoutFeature, nodes: Nodes): boolean {
-  if (points.length < 3 || nodes.selectedPointIndex !== null) return false
-  const { minX, minY, maxX, maxY } = ringBounds(points)
-  return Math.max(maxX - minX, maxY - minY) < 6 * nodes.selectedPointRadius
-}
 
 export const ShapeNodeMarkers = memo(function ShapeNodeMarkers({
   feature,

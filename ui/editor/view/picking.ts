@@ -1,6 +1,10 @@
 /** What a press on the map takes. Distances are canvas metres. */
 import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
-import { nearestOnSegment, pointSegmentDistance } from '../../../course/geometry/canvas-geometry'
+import {
+  nearestOnSegment,
+  pointSegmentDistance,
+  ringBounds,
+} from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
 import { pointInRing } from '../../../course/geometry/point-in-ring'
 import type { LayoutFeature } from '../../../course/layout/records'
@@ -43,25 +47,30 @@ export function pickHandle(
   return nodeHandles(shape, node).find(({ position }) => pointDistance(position, point) <= reach)
 }
 
+/** The marks on a small shape would leave nothing of it to drag: its nodes are for a closer look. */
+export function isCoveredByNodes({ points }: LayoutFeature, pointRadius: number): boolean {
+  if (points.length < 3) return false
+  const { minX, minY, maxX, maxY } = ringBounds(points)
+  return Math.max(maxX - minX, maxY - minY) < 6 * pointRadius
+}
+
 export interface PickedVertex {
   shape: LayoutFeature
   index: number
 }
 
-/**
- * The nearest vertex; of equally near ones a selected shape's, then the one drawn higher. `pressed` is the shape under
- * the point.
- */
+/** The nearest vertex; of equally near ones a selected shape's, then the one drawn higher. */
 export function pickVertex(
   shapes: readonly LayoutFeature[],
   selected: ReadonlySet<string>,
   point: Point,
   reach: number,
-  pressed?: LayoutFeature,
+  pointRadius: number,
 ): PickedVertex | undefined {
-  // The ground beside a brook has vertices all along it.
-  const isMeant = ({ id, surface }: LayoutFeature) =>
-    pressed?.renderType !== 'line' || !isGroundBandSurface(surface) || selected.has(id)
+  // The ground lies round everything, and has its vertices there.
+  const isMeant = (shape: LayoutFeature) =>
+    selected.has(shape.id) ||
+    !(isGroundBandSurface(shape.surface) || isCoveredByNodes(shape, pointRadius))
   let found: PickedVertex | undefined
   let nearest = reach
   for (const shape of shapes) {

@@ -1,9 +1,17 @@
 /** Selecting shapes by a box or a brush stroke. */
+import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
 import type { Point } from '../../../course/geometry/point'
+import type { LayoutFeature } from '../../../course/layout/records'
 import type { RegionOperation, SelectionRegion, SelectMode } from '../editor-inputs'
 import { type EditorSession, patch, type RegionGesture } from '../editor-session'
 import { selectedIds } from '../reducer/reducer-parts'
-import { boxRegion, combineSelection, extendBrushStroke, regionCovers } from '../selection-region'
+import {
+  boxRegion,
+  combineSelection,
+  extendBrushStroke,
+  regionContainsPoint,
+  regionCovers,
+} from '../selection-region'
 
 export const brushSizeLimits = { min: 2, max: 200, step: 2 }
 
@@ -63,6 +71,10 @@ export function operationOf(
   return chosen === 'add' ? 'remove' : 'add'
 }
 
+/** The ground lies under every region: only one round all of it means it. */
+const isOnlyUnder = (region: SelectionRegion, { surface, points }: LayoutFeature) =>
+  isGroundBandSurface(surface) && !points.every(([x, y]) => regionContainsPoint(region, x, y))
+
 function applyRegion(session: EditorSession, region: SelectionRegion, operation: RegionOperation) {
   const { editor, inputs } = session
   const taken = inputs.get().onRegionSelect?.(region, operation) ?? 0
@@ -78,6 +90,7 @@ function applyRegion(session: EditorSession, region: SelectionRegion, operation:
     .shownShapes()
     .filter(shape => !locked.has(shape.layerId) && !lockedFeatureIds.has(shape.id))
     .filter(shape => regionCovers(region, shape))
+    .filter(shape => operation === 'remove' || !isOnlyUnder(region, shape))
     .map(({ id }) => id)
   const featureIds = combineSelection(current, hits, operation)
   if (featureIds.length > 0) editor.dispatch({ type: 'SELECT_FEATURES', featureIds })

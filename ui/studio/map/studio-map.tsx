@@ -5,10 +5,9 @@ import type {
   SplineEditorHandle,
   SplineEditorInputs,
 } from '../../editor/editor-inputs'
-import { wholeView } from '../../editor/editor-store'
+import { courseView } from '../../editor/editor-store'
 import { canvasSizeOf, viewSquareOf } from '../../editor/initial-state'
 import { SplineEditor } from '../../editor/spline-editor'
-import { zoomedAbout } from '../../editor/view/viewport'
 import { createValueStore } from '../../frame/value-store'
 import { StepLoading } from '../../kit/busy-note'
 import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets'
@@ -47,7 +46,7 @@ export const StudioMap = memo(function StudioMap(props: Props) {
  */
 const viewportOf = remembered(
   (_courseId: string, _lon: number, _lat: number, size: number, extent: number) =>
-    createValueStore(zoomedAbout(wholeView, [size / 2, size / 2], extent / size)),
+    createValueStore(courseView(size, extent)),
 )
 
 /**

@@ -1,4 +1,6 @@
 import { useMemo } from 'react'
+import { byId } from '../../../course/basics/by-id'
+import { layerKindMatches, layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
 import { shapeOriginLabel, shapeTitles } from '../../../course/draft/shapes/shape-names'
 import { buildStepGroups } from '../../../course/draft/steps/step-groups'
 import type { GuideStep } from '../../../course/draft/steps/studio-steps'
@@ -52,6 +54,11 @@ export function useMapStepList(
         origin: (id: string) => {
           const area = areaOfShape(areas, id)
           return area ? treeAreaOrigin(area) : originOf(shapes.sources.get(id))
+        },
+        kind(id: string) {
+          const surface = byId(shapes.features).get(id)?.surface
+          const role = shapes.sources.get(id)?.role
+          return surface && layerKinds.find(one => layerKindMatches(one, surface, role))?.label
         },
         selects: (id: string) => shapeToSelect(shapes, id),
         onRename(id: string, name: string) {
