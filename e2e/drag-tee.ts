@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 
 /** Where something that stands on a hole is drawn, by its key. */
 export async function placeOf(page: Page, key: string) {
-  const mark = page.locator(`[data-element="${key}"] > circle`)
+  const mark = page.locator(`[data-element="${key}"] circle`).first()
   const { x, y, width, height } = (await mark.boundingBox())!
   return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
 }

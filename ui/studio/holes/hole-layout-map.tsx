@@ -48,9 +48,9 @@ const nothing = () => {}
 export function HoleLayoutMap(props: HoleLayoutMapProps) {
   const { directoryId, layout, editing, projection, greens, built, place, pictures } = props
   const { hillshadeUrl, view, onView } = props
-  const { holes, activeHole, selectedKey, placing, cursor, isPractice } = editing
+  const { holes, activeHole, openings, selectedKey, placing, cursor, isPractice } = editing
   const { actions, canUndo, canRedo } = editing
-  const { selectElement, revealHole, startDrag } = actions
+  const { revealHole, startDrag } = actions
   const origin = layout.center ?? nowhere
   const unitsPerMetre = sceneUnitsPerMetre(origin.lat)
   const active = holes.find(({ holeNumber }) => holeNumber === activeHole)
@@ -59,13 +59,12 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
   const isPlacing = placing !== null
 
   const onPressOther = useCallback(
-    (holeNumber: number, element: HoleElement, event: PointerEvent) => {
+    (holeNumber: number, element: HoleElement, event: PointerEvent<SVGElement>) => {
       if (isPlacing) return
-      event.stopPropagation()
       revealHole(holeNumber)
-      selectElement(element.key)
+      startDrag(element, event)
     },
-    [isPlacing, revealHole, selectElement],
+    [isPlacing, revealHole, startDrag],
   )
 
   const { layers, offsets, survey, tiled } = pictures
@@ -191,7 +190,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
         rotate={rotate}
         openingCentre={opening.centre}
         openingRadiusM={opening.radiusM}
-        fitKey={`${directoryId}:${activeHole === null ? '' : 'opened'}`}
+        fitKey={`${directoryId}:${activeHole === null ? '' : openings}`}
         tileLayers={pictures.tileLayers}
         onView={onView}
         onPointerDownAt={actions.press}
@@ -226,7 +225,7 @@ type OtherHoleProps = MapScene & {
   hole: LayoutHole
   teeColours?: DirectoryHoleLayout['teeColors']
   isPlacing: boolean
-  onPress(holeNumber: number, element: HoleElement, event: PointerEvent): void
+  onPress(holeNumber: number, element: HoleElement, event: PointerEvent<SVGElement>): void
 }
 
 const OtherHole = memo(function OtherHole({ onPress, ...markers }: OtherHoleProps) {

@@ -52,6 +52,7 @@ function HoleLayoutView(props: ViewProps) {
     [built, place, layout, projection],
   )
   const editing = useLayoutEditing({
+    directoryId,
     layout,
     readAt,
     projection,

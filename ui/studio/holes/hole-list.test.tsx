@@ -26,13 +26,18 @@ const options = {
 }
 const slope = { slopeAt: () => null, loading: false, failed: false, isTooWide: false }
 
-const Holes = ({ layout }: { layout: DirectoryHoleLayout }) => (
-  <HoleList layout={layout} editing={useLayoutEditing({ ...options, layout })} slope={slope} />
+const Holes = (course: { directoryId: string; layout: DirectoryHoleLayout }) => (
+  <HoleList
+    layout={course.layout}
+    editing={useLayoutEditing({ ...options, ...course })}
+    slope={slope}
+  />
 )
 
 async function openHoles(
   holes: DirectoryHoleLayout['holes'] = [hole(1), hole(2)],
   lines: CourseDraft['lines'] = [],
+  directoryId: string = crypto.randomUUID(),
 ) {
   const layout = { holes, center: { lon: 0, lat: 0 } } as DirectoryHoleLayout
   let changes: readonly DraftChange[] = []
@@ -47,7 +52,7 @@ async function openHoles(
   const source = { read: () => draft, subscribe: () => () => {} }
   const list = () => (
     <DraftContext value={source}>
-      <Holes layout={layout} />
+      <Holes directoryId={directoryId} layout={layout} />
     </DraftContext>
   )
   const screen = await openScreen(list())
@@ -80,11 +85,15 @@ test('whoever goes on to another hole places nothing on the one before', async (
   expect(text()).not.toContain('to place a pin')
 })
 
-test('a hole that is opened comes into view', async () => {
-  const { find, click } = await openHoles()
+test('a hole that is opened comes into view, also for whoever comes back', async () => {
+  const { find, click, close } = await openHoles(undefined, undefined, 'course')
   const scroll = vi.spyOn(Element.prototype, 'scrollIntoView')
   await click(find('[aria-label="Hole 2"] [title^="Show this hole"]'))
   expect(scroll.mock.contexts).toEqual([find('[aria-label="Hole 2"]').parentElement])
+  await close()
+  const again = await openHoles(undefined, undefined, 'course')
+  expect(again.find('[aria-label="Fold Hole 2"]')).toBeTruthy()
+  expect(scroll.mock.contexts[1]).toBe(again.find('[aria-label="Hole 2"]').parentElement)
 })
 
 test('a tee box whose tee is not on the card can be removed, and a second pin for a day says what becomes of it', async () => {

@@ -43,7 +43,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
   const { actions, holes, activeHole, selectedKey, placing, cursor, reveal, isPractice } = editing
   const [expanded, setExpanded] = useState<ReadonlySet<number>>(new Set([1]))
   const [failure, setFailure] = useState<string | null>(null)
-  const [revealed, setRevealed] = useState(reveal)
+  const [revealed, setRevealed] = useState<typeof reveal>(null)
   /** The hole that is scrolled into view: one that unfolds at the bottom would stay out of sight. */
   const [opened, setOpened] = useState(reveal)
   if (reveal && reveal !== revealed) {

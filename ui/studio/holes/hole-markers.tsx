@@ -24,11 +24,22 @@ const reachPx = 12
 export const HoleMarkers = memo(function HoleMarkers(props: HoleMarkersProps) {
   const { hole, teeColours, active = false, selectedKey, isPlacing, onPress, px, toScene } = props
   const dropZones = hole.elements.filter(({ kind }) => kind === 'dropZone')
-  return hole.elements.map(element => {
+  const pressOf = (element: HoleElement) => ({
+    className: active ? styles.movable : isPlacing ? undefined : styles.pressable,
+    onPointerDown: (event: PointerEvent<SVGElement>) =>
+      event.button === 0 && onPress(element, event),
+  })
+  // Below all marks: a press on one takes that, and only a near miss what is around it.
+  const reaches = hole.elements.map(element => {
+    const [cx, cy] = toScene(element)
+    const circle = { cx, cy, r: reachPx * px, fill: 'transparent' }
+    return <circle key={`${element.key} reach`} {...circle} {...pressOf(element)} />
+  })
+  const marks = hole.elements.map(element => {
     const [x, y] = toScene(element)
     const { key, pendingRemoval } = element
     return (
-      <g key={key} data-element={key}>
+      <g key={key} data-element={key} {...pressOf(element)}>
         <LayoutElementMarker
           element={element}
           x={x}
@@ -47,23 +58,15 @@ export const HoleMarkers = memo(function HoleMarkers(props: HoleMarkersProps) {
             pointerEvents="none"
           />
         )}
-        <circle
-          cx={x}
-          cy={y}
-          r={reachPx * px}
-          fill="transparent"
-          className={active ? styles.movable : isPlacing ? undefined : styles.pressable}
-          onPointerDown={event => event.button === 0 && onPress(element, event)}
-        >
-          <title>
-            {active
-              ? markerTitle(element, dropZones.indexOf(element) + 1)
-              : `Hole ${hole.holeNumber}`}
-          </title>
-        </circle>
+        <title>
+          {active
+            ? markerTitle(element, dropZones.indexOf(element) + 1)
+            : `Hole ${hole.holeNumber}`}
+        </title>
       </g>
     )
   })
+  return [...reaches, ...marks]
 })
 
 function markerTitle(element: HoleElement, dropZone: number): string {

@@ -34,7 +34,7 @@ export const LayoutElementMarker = memo(function LayoutElementMarker({
   const line = selected ? 3 : 2
   const contrast = colour.toLowerCase() === '#ffffff' ? dark : '#ffffff'
   return (
-    <g transform={`translate(${x} ${y}) scale(${px})`} pointerEvents="none">
+    <g transform={`translate(${x} ${y}) scale(${px})`}>
       {selected && <circle r={size + 5} fill="none" stroke="#3b82f6" strokeWidth={line} />}
       {kind === 'pin' && (
         <>

@@ -40,7 +40,11 @@ const layoutEditsOf = rememberedOf(
     ),
 )
 
+/** The hole that was open last, by course: whoever comes back from another step goes on with it. */
+const openHoles = new Map<string, number>()
+
 type Options = {
+  directoryId: string
   layout: DirectoryHoleLayout
   /** When the layout was read. */
   readAt: number
@@ -53,7 +57,7 @@ export type LayoutActions = LayoutEditing['actions']
 
 /** The holes with the draft's edits, what is selected or about to be placed, and every edit. */
 export function useLayoutEditing(options: Options) {
-  const { layout, readAt, projection, greens } = options
+  const { directoryId, layout, readAt, projection, greens } = options
   const source = useDraftSource()
   const { changes, mapHoleOrder } = useDraft(draft => ({
     changes: draft.slot('layout'),
@@ -82,11 +86,13 @@ export function useLayoutEditing(options: Options) {
     [source],
   )
 
-  const [chosenHole, setActiveHole] = useState<number | null>(null)
+  const [chosenHole, setActiveHole] = useState(() => openHoles.get(directoryId) ?? null)
   const [selectedKey, selectElement] = useState<string | null>(null)
+  /** How many times another hole was opened in the list: the map shows each of them. */
+  const [openings, setOpenings] = useState(0)
   const [placing, setPlacing] = useState<Placing | null>(null)
   const [cursor, setCursor] = useState<LatLon | null>(null)
-  const [reveal, setReveal] = useState<{ holeNumber: number } | null>(null)
+  const [reveal, setReveal] = useState(chosenHole === null ? null : { holeNumber: chosenHole })
   /** Goes into the draft once it is let go. */
   const [dragged, setDragged] = useState<DraggedElement | null>(null)
   const [drag] = useState(() => createMarkerDrag(setDragged))
@@ -94,6 +100,9 @@ export function useLayoutEditing(options: Options) {
   const numbers = useMemo(() => sortedHoleNumbers(layout.holes), [layout])
   const order = useMemo(() => validHoleOrder(numbers, mapHoleOrder), [numbers, mapHoleOrder])
   const activeHole = chosenHole ?? layout.holes[0]?.holeNumber ?? null
+  useEffect(() => {
+    if (chosenHole !== null) openHoles.set(directoryId, chosenHole)
+  }, [directoryId, chosenHole])
 
   const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
@@ -153,6 +162,7 @@ export function useLayoutEditing(options: Options) {
       selectElement,
       selectHole(holeNumber: number) {
         setActiveHole(holeNumber)
+        if (holeNumber !== latest.current.activeHole) setOpenings(count => count + 1)
         // It would be put on the hole in view, and belong to the one before.
         if (latest.current.placing?.holeNumber !== holeNumber) setPlacing(null)
       },
@@ -193,8 +203,11 @@ export function useLayoutEditing(options: Options) {
         selectElement(selected => (selected === key ? null : selected))
       },
 
-      startDrag(element: HoleElement, event: PointerEvent<Element>) {
-        event.currentTarget.setPointerCapture(event.pointerId)
+      startDrag(element: HoleElement, event: PointerEvent<SVGElement>) {
+        // The press goes on to the map, which places it.
+        if (latest.current.placing) return
+        // The mark itself is drawn anew when its hole opens.
+        event.currentTarget.ownerSVGElement?.setPointerCapture(event.pointerId)
         drag.start(element, event)
         selectElement(element.key)
       },
@@ -232,6 +245,7 @@ export function useLayoutEditing(options: Options) {
     ...useUndoOf(layoutParts),
     holes,
     activeHole,
+    openings,
     selectedKey,
     placing,
     cursor,

@@ -216,11 +216,12 @@ export function plantCommands(
   return {
     tap(x: number, y: number, reach: number, tap: PlantTap) {
       const context = read()
-      if (tap !== 'pick') place(context, tap, x, y)
-      else {
-        const plant = plantNear(context, x, y, reach)
-        patch({ picked: plant ? [plant.key] : [] })
-      }
+      if (tap !== 'pick' && tap !== 'toggle') return place(context, tap, x, y)
+      const plant = plantNear(context, x, y, reach)
+      const before = tap === 'toggle' ? context.tools.picked : []
+      const others = before.filter(key => !plant || keyText(key) !== keyText(plant.key))
+      const isAdded = plant && others.length === before.length
+      patch({ picked: isAdded ? [...others, plant.key] : others })
     },
 
     plantAt(x: number, y: number, reach: number): PlantSpot | null {

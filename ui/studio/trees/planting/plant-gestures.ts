@@ -6,6 +6,8 @@ import type { Point } from '../../../../course/geometry/point'
 import type { PlantDrag, PlantScene, PlantSpot, PlantTap } from '../stored/plant-scene'
 
 const reachPx = 22
+/** Pixels a metre, below which nobody sees single trees: a drag takes none, unless it was picked. */
+const crownsShowAt = 0.5
 /** A press that travels no farther is a tap. */
 const clickSlopPx = 8
 
@@ -60,11 +62,15 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
 
   function hold(point: Point, reach: number): Press['held'] {
     const { picked, plantAt, onTap } = view.scene()
-    const already = picked.find(
-      ({ x, y, d }) => Math.hypot(x - point[0], y - point[1]) <= Math.max(d / 2, reach),
+    // A neighbour of a picked plant is picked like any other.
+    const near = plantAt(...point, reach)
+    const already = picked.find(({ x, y, d }) =>
+      near
+        ? x === near.x && y === near.y
+        : Math.hypot(x - point[0], y - point[1]) <= Math.max(d / 2, reach),
     )
-    const plant = already ?? plantAt(...point, reach)
-    if (!plant) return null
+    const plant = already ?? near
+    if (!plant || (!already && reachPx / reach < crownsShowAt)) return null
     if (!already) onTap(...point, reach, 'pick')
     return { plant, offset: [plant.x - point[0], plant.y - point[1]] }
   }
@@ -72,17 +78,21 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
   function onDown(event: PointerEvent) {
     if (!event.isPrimary) return
     press = null
-    const tap = view.tap()
-    if (!tap || event.button !== 0 || isMapControlEvent(event)) return
+    const wanted = view.tap()
+    if (!wanted || event.button !== 0 || isMapControlEvent(event)) return
     // A size being typed is meant for what is picked now, not for what this press picks.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     const { point, scale } = view.place(event)
-    const held = tap === 'pick' ? hold(point, reachPx / scale) : null
+    const reach = reachPx / scale
+    const tap = wanted === 'pick' && (event.ctrlKey || event.metaKey) ? 'toggle' : wanted
+    const held = tap === 'pick' ? hold(point, reach) : null
+    const isBeside =
+      tap === 'pick' ? !held : tap === 'toggle' && !view.scene().plantAt(...point, reach)
     press = {
       pointer: event.pointerId,
       from: [event.clientX, event.clientY],
       tap,
-      isTaken: held !== null || tap !== 'pick',
+      isTaken: !isBeside,
       held,
       isDragged: false,
       isOver: false,

@@ -7,8 +7,8 @@ export type PlantSpot = { kind: 'tree' | 'rock'; x: number; y: number; d: number
 
 export type ShownRock = PlantSpot & { rock: RockRecord }
 
-/** What a tap does: it places one, or picks what is there. */
-export type PlantTap = PlantSpot['kind'] | 'pick'
+/** What a tap does: it places one, picks what is there, or adds that to what is picked or takes it off. */
+export type PlantTap = PlantSpot['kind'] | 'pick' | 'toggle'
 
 export type PlantScene = {
   trees: readonly TreeSet[]
