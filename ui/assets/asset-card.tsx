@@ -120,6 +120,7 @@ export function AssetCard({ asset }: { asset: CustomAsset }) {
           aria-label="New name"
           // The player has just asked to type here.
           autoFocus
+          onFocus={({ target }) => target.select()}
           maxLength={customAssetLimits.nameMaxLength}
           value={newName}
           onChange={event => setNewName(event.target.value)}

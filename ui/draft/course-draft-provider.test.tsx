@@ -237,7 +237,16 @@ test('edits of shapes can be taken back while no map lists them, several only af
   }
   await screen!.click(screen!.button('3 changes · Submit'))
   const edits = "Take back: 2 edits to the course's shapes"
-  await screen!.click(document.querySelector(`[aria-label="${edits}"]`)!)
+  const button = document.querySelector<HTMLElement>(`[aria-label="${edits}"]`)!
+  button.focus()
+  await screen!.click(button)
+  await screen!.click(screen!.button('Cancel'))
+  const note = document.querySelector('textarea')!
+  await act(() => note.focus())
+  // As the game does, or another window: whoever types a note goes on with that.
+  await act(() => draft.setLook([['grass', { value: 'fescue', from: null }]]))
+  expect(document.activeElement).toBe(note)
+  await screen!.click(button)
   expect(draft.lines).toHaveLength(3)
   await screen!.click(screen!.button('Take back 2 changes'))
   await until(() => expect(draft.lines.map(({ change }) => change.op)).toEqual(['look']))

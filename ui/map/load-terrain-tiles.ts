@@ -59,8 +59,9 @@ export async function loadTerrainTiles(
 async function finestFirst(tiles: readonly PackedTile[], count: number, fetcher: Fetcher) {
   const [first] = await readTiles(tiles.slice(0, count), fetcher)
   if (first!.key.level === 0) return tiles
-  const [last] = await readTiles(tiles.slice(-1), fetcher)
-  return last!.key.level < first!.key.level ? tiles.toReversed() : tiles
+  // The farthest of the surroundings: no map needs that one.
+  const [last] = await readTiles(tiles.slice(-1), fetcher).catch(() => [])
+  return last && last.key.level < first!.key.level ? tiles.toReversed() : tiles
 }
 
 function cover(uncovered: Map<string, Point>, { key }: EncodedTerrainTile) {

@@ -111,10 +111,11 @@ export function useLauncherSettings(bridge: Bridge) {
       timesStored.current++
       setSettings(stored)
       void game.refresh()
-      showToast(
-        'Install location updated. Re-run setup and re-download the game to populate it.',
-        'success',
-      )
+      const { installed } = await bridge.getGameInstallState()
+      const next = installed
+        ? 'The game is there already.'
+        : 'Re-run setup and re-download the game to populate it.'
+      showToast(`Install location updated. ${next}`, 'success')
     }),
 
     openEditor: busily(async () => {

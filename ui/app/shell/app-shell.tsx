@@ -1,5 +1,5 @@
-import { Suspense, useEffect, useLayoutEffect, useRef } from 'react'
-import { Outlet, useLocation } from 'react-router'
+import { type RefObject, Suspense, useEffect, useLayoutEffect, useRef } from 'react'
+import { Outlet, useLocation, useNavigationType } from 'react-router'
 import { useAskBeforeBack } from '../../frame/ask-before-back'
 import { ErrorBoundary } from '../../frame/errors/error-boundary'
 import { PageErrorBoundary } from '../../frame/errors/page-error-boundary'
@@ -18,11 +18,12 @@ export function AppShell() {
   useUnheardJobEnds()
   useRememberPosition()
   useAskBeforeBack()
-  const { pathname } = useLocation()
+  const { pathname, key } = useLocation()
   const pageArea = useRef<HTMLElement>(null)
   // Each page begins at its top. Done on leaving the last one: the next may scroll to where it was left.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page is the reason to scroll
   useLayoutEffect(() => () => pageArea.current?.scrollTo(0, 0), [pathname])
+  useScrollOnReturn(pageArea, key)
 
   return (
     <div className={styles.shell}>
@@ -40,6 +41,30 @@ export function AppShell() {
       <FooterStatusBar />
     </div>
   )
+}
+
+const leftAt = new Map<string, number>()
+
+/** Who goes back finds the page where they left it, once it is long enough again. */
+function useScrollOnReturn(pageArea: RefObject<HTMLElement | null>, key: string) {
+  const isReturn = useNavigationType() === 'POP'
+  useLayoutEffect(() => {
+    const area = pageArea.current!
+    const keep = () => leftAt.set(key, area.scrollTop)
+    const place = isReturn ? (leftAt.get(key) ?? 0) : 0
+    const until = Date.now() + 2000
+    const timer = setInterval(() => {
+      const isThere = area.scrollHeight - area.clientHeight >= place
+      if (isThere && place > 0) area.scrollTop = place
+      if (!isThere && Date.now() < until) return
+      clearInterval(timer)
+      area.addEventListener('scroll', keep)
+    }, 30)
+    return () => {
+      clearInterval(timer)
+      area.removeEventListener('scroll', keep)
+    }
+  }, [pageArea, key, isReturn])
 }
 
 /** The game asks the host for a recent position when it starts. */

@@ -26,7 +26,11 @@ export function useTakeBackFocus<List extends HTMLElement>(shown: unknown) {
     if (!level) return
     pressed.current = { level, place: buttonsIn(list, level).indexOf(button as HTMLElement) }
   }, [])
-  return { list, remember }
+  /** Nothing is taken back after all: what changes the list next is not to take the focus. */
+  const forget = useCallback(() => {
+    pressed.current = null
+  }, [])
+  return { list, remember, forget }
 }
 
 const buttonsIn = ({ current: list }: RefObject<HTMLElement | null>, level?: string) => [

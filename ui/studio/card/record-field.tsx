@@ -44,10 +44,13 @@ export function RecordField(props: Props) {
 
   function setText(text: string) {
     if (!isNumber) return record!.setDraft({ table, rowId, field, value: text }, value)
-    // What the cell holds stays until there is a number to take its place.
-    if (isNoNumber(text, fits)) return typed.keep(text, held)
     const number = parseCardNumber(text)
-    const stored = number === null || !scale ? number : Number((number * scale).toFixed(storedDp))
+    let stored = number === null || !scale ? number : Number((number * scale).toFixed(storedDp))
+    // What the cell holds stays until there is a number to take its place. The 1 of "1,250" is none.
+    if (isNoNumber(text, fits)) {
+      if (/[^\d.,]/.test(text) || typed.before === held) return typed.keep(text, held)
+      stored = parseCardNumber(String(typed.before ?? ''))
+    }
     typed.keep(text, stored)
     record!.setDraft({ table, rowId, field, value: stored }, parseCardNumber(value ?? ''))
   }
