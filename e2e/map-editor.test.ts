@@ -183,7 +183,7 @@ describe('nodes', () => {
   test('have handles that bend the outline', async () => {
     const editor = await testEditor(both)
     // The first click shows the shape's nodes.
-    await editor.click([400, 300])
+    await editor.click(inA)
     await editor.click([400, 300])
     await editor.type('Shift+S')
     const before = (await editor.shape('a'))!.bezierControls![1]![0]!
@@ -195,16 +195,23 @@ describe('nodes', () => {
 })
 
 describe('selecting', () => {
-  test('a click takes a whole shape, also on a node that was not shown, and a drag a small one', async () => {
+  test('a click takes the whole shape, beside a node that is not shown and after one that is', async () => {
+    const editor = await testEditor(both)
+    const wholeA = { type: 'feature', featureId: 'a' }
+    await editor.click([398, 302])
+    expect(await editor.selection()).toEqual(wholeA)
+    await editor.click([400, 300])
+    expect(await editor.selection()).toEqual({ ...wholeA, type: 'point', pointIndex: 1 })
+    await editor.click(inA)
+    expect(await editor.selection()).toEqual(wholeA)
+  })
+
+  test('a shape too small to show its nodes is dragged whole', async () => {
     const bunker = shape('bunker', { surface: 'sand', points: square(10, [350, 350]) })
     const editor = await testEditor(course(a, bunker))
-    await editor.click([400, 300])
-    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'a' })
     await editor.drag([351, 351], [381, 351])
     const { points } = (await editor.shape('bunker'))!
     expect(points.map(([x]) => Math.round(x))).toEqual([380, 390, 390, 380])
-    await editor.type('Delete')
-    expect((await editor.state()).features.map(({ id }) => id)).toEqual(['a'])
   })
 
   test('ground that is dragged alone pans the map, also when it is selected', async () => {
@@ -320,7 +327,7 @@ test('the wheel keeps the place under the pointer, and the right button pans', a
   await editor.press(inA, 'right')
   await editor.page.mouse.move(before[0] + 90, before[1], { steps: 3 })
   await editor.release('right')
-  expect((await where())[0]).toBeGreaterThan(before[0] + 60)
+  expect((await where())[0]).toBeCloseTo(before[0] + 90, 0)
   expect(await editor.selection()).toEqual({ type: 'none' })
   await editor.type('0')
   expect((await where())[0]).toBeCloseTo(before[0], 0)

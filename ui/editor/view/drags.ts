@@ -4,6 +4,7 @@ import type { LayoutFeature } from '../../../course/layout/records'
 import { panDelta } from '../../map/pan-speed'
 import type { EditorSession } from '../editor-session'
 import type { DragTarget } from '../editor-state'
+import { toView } from './viewport'
 
 /** Of React's and the browser's mouse events alike. */
 export type Pointer = Pick<
@@ -49,21 +50,18 @@ function displacement({ by: [x, y], pointer }: Move): Point {
   return Math.abs(x) >= Math.abs(y) ? [x, 0] : [0, y]
 }
 
-export function panMap({ editor, surface }: EditorSession, pointer: Pointer): Drag {
-  const { clientX, clientY, button } = pointer
-  const { viewport } = editor
-  // The ground stays under the pointer.
-  const factor = 1 / (surface.current?.getScreenCTM()?.a || 1)
-  let from: Point = [clientX, clientY]
+/** The ground stays under the pointer; the player's pan speed multiplies that. */
+export function panMap({ editor: { viewport } }: EditorSession, press: Point, button = 1): Drag {
+  let from = toView(viewport.get(), press)
   return {
     target: { type: 'map' },
-    button: button === 2 ? 2 : 1,
-    slack: button === 2 ? 0 : slack.selected,
-    move({ pointer }) {
-      const to: Point = [pointer.clientX, pointer.clientY]
-      const { dx, dy } = panDelta(...minus(to, from), factor)
-      from = to
+    button,
+    slack: slack.selected,
+    move({ point }) {
       const { panX, panY, zoom } = viewport.get()
+      const to = toView({ panX, panY, zoom }, point)
+      const { dx, dy } = panDelta(...minus(to, from), 1)
+      from = to
       viewport.set({ panX: panX + dx, panY: panY + dy, zoom })
     },
   }
@@ -88,9 +86,6 @@ export function moveShapes(
       if (deltaX !== 0 || deltaY !== 0) {
         dispatch({ type: 'MOVE_FEATURES', featureIds: ids, deltaX, deltaY })
       }
-    },
-    release(hasMoved) {
-      if (!hasMoved && ids.length > 1) dispatch({ type: 'SELECT_FEATURE', featureId: pressedId })
     },
   }
 }

@@ -21,15 +21,7 @@ import {
   panMap,
   slideLayout,
 } from './drags'
-import {
-  findInsertion,
-  isCoveredByNodes,
-  type PickedVertex,
-  pickHandle,
-  pickOverlay,
-  pickShape,
-  pickVertex,
-} from './picking'
+import { findInsertion, pickHandle, pickOverlay, pickShape, pickVertex } from './picking'
 import { selectModeOf } from './region-gestures'
 import { fromView } from './viewport'
 
@@ -90,13 +82,13 @@ export class MapGestures {
     const { session } = this
     const point = this.pointAt(pointer)
     if (!point) return
-    if (pointer.button === 2) this.begin(point, panMap(session, pointer))
+    if (pointer.button === 2) this.begin(point, panMap(session, point, 2))
     if (pointer.button !== 0 || selectModeOf(session) !== 'click') return
     if (session.inputs.get().onShapesMoved) {
       this.begin(point, slideLayout(session))
       return
     }
-    const { overlays, activeTool, selection } = this.state
+    const { overlays, activeTool } = this.state
     const overlay = pickOverlay(overlays, session.editor.canvasSize, point)
     if (overlay) {
       this.begin(point, movePicture(session, overlay.id))
@@ -105,17 +97,7 @@ export class MapGestures {
     if (activeTool !== 'select') return
     if (this.pressHandle(pointer, point)) return
     if (isShift(pointer) && this.insertVertex(point)) return
-    const shapes = this.pickableShapes()
-    const shape = pickShape(shapes, point, this.reach(8), session.sizes.get().lineWidth)
-    const selected = selectedIds(selection)
-    // Several selected shapes show no vertices: whoever presses one of them means to move them all.
-    const isGroup = selected.length > 1 && !!shape && selected.includes(shape.id)
-    const isWhole = isCtrl(pointer) || isGroup || (!!shape && !this.showsNodes(shape))
-    // Those beneath the pressed shape are out of sight.
-    const inSight = shape ? shapes.slice(shapes.indexOf(shape)) : shapes
-    const vertex = isWhole ? undefined : this.vertexAt(point, inSight)
-    if (!vertex) this.pressShape(pointer, point, shape)
-    else this.takeVertex(point, vertex, shape ?? vertex.shape)
+    this.pressShape(pointer, point)
   }
 
   /** The shapes on the map that a press can take. */
@@ -160,50 +142,45 @@ export class MapGestures {
     return true
   }
 
-  private vertexAt(point: Point, shapes: readonly LayoutFeature[]) {
+  /** Those of the shapes beneath the pressed one are out of sight. */
+  private vertexAt(point: Point, shapes: readonly LayoutFeature[], pressed?: LayoutFeature) {
+    const inSight = pressed ? shapes.slice(shapes.indexOf(pressed)) : shapes
     const selected = new Set(selectedIds(this.state.selection))
     // No wider: the vertices of a course seen from afar lie so close that no shape could be moved.
     const reach = 10 / this.zoom
-    return pickVertex(shapes, selected, point, reach, this.session.sizes.get().pointRadius)
+    return pickVertex(inSight, selected, point, reach, this.session.sizes.get().pointRadius)
   }
 
-  /** Whether it does while it is selected. */
-  private showsNodes(shape: LayoutFeature): boolean {
-    const { selection } = this.state
-    const hasSelectedNode = selection.type === 'point' && selection.featureId === shape.id
-    return hasSelectedNode || !isCoveredByNodes(shape, this.session.sizes.get().pointRadius)
-  }
-
-  /** A mere click takes the `clicked` shape instead, unless the vertex was shown: nobody can mean it before. */
-  private takeVertex(press: Point, { shape, index }: PickedVertex, clicked = shape) {
-    const wasShown = selectedIds(this.state.selection).includes(shape.id)
-    const drag = moveVertex(this.session, shape, index)
-    this.dispatch({ type: 'SELECT_POINT', featureId: shape.id, pointIndex: index })
-    const release = (hasMoved: boolean) => {
-      if (!hasMoved && !wasShown) this.dispatch({ type: 'SELECT_FEATURE', featureId: clicked.id })
-    }
-    this.begin(press, { ...drag, release })
-  }
-
-  private pressShape(pointer: Pointer, press: Point, shape: LayoutFeature | undefined) {
-    const featureId = shape?.id
+  private pressShape(pointer: Pointer, press: Point) {
+    const { session, dispatch } = this
+    const shapes = this.pickableShapes()
+    const shape = pickShape(shapes, press, this.reach(8), session.sizes.get().lineWidth)
     if (isCtrl(pointer)) {
-      if (featureId) this.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
+      if (shape) dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId: shape.id })
       return
     }
     const selected = selectedIds(this.state.selection)
-    const isSelected = !!featureId && selected.includes(featureId)
+    const isSelected = !!shape && selected.includes(shape.id)
+    // Several selected shapes show no vertices: whoever presses one of them means to move them all.
+    const isGroup = isSelected && selected.length > 1
+    const vertex = isGroup ? undefined : this.vertexAt(press, shapes, shape)
+    const featureId = (shape ?? vertex?.shape)?.id
     const select = () =>
-      this.dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' })
-    const isAmongOthers = isSelected && selected.length > 1
-    if (!featureId || (isGroundBandSurface(shape.surface) && !isAmongOthers)) {
-      // The ground lies everywhere: whoever drags it alone means the map, also after a click on it.
-      const release = (hasMoved: boolean) => !hasMoved && !isSelected && select()
-      this.begin(press, { ...panMap(this.session, pointer), release })
+      dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' })
+    if (vertex) {
+      const target = { featureId: vertex.shape.id, pointIndex: vertex.index }
+      this.begin(press, {
+        ...moveVertex(session, vertex.shape, vertex.index),
+        // A mere click can't mean a vertex that isn't shown.
+        release: hasMoved => (hasMoved ? dispatch({ type: 'SELECT_POINT', ...target }) : select()),
+      })
       return
     }
-    if (!isSelected) select()
-    this.begin(press, moveShapes(this.session, featureId, selected))
+    // The ground lies everywhere: whoever drags it alone means the map, also after a click on it.
+    const isPan = !shape || (isGroundBandSurface(shape.surface) && !isGroup)
+    if (!isPan && !isSelected) select()
+    const drag = isPan ? panMap(session, press) : moveShapes(session, shape.id, selected)
+    this.begin(press, { ...drag, release: hasMoved => !hasMoved && select() })
   }
 
   /** A press on one of the markers of the selected shape. */
@@ -221,7 +198,9 @@ export class MapGestures {
       pickedPoints.set(picked)
       return
     }
-    this.takeVertex(point, { shape, index: pointIndex })
+    const drag = moveVertex(this.session, shape, pointIndex)
+    this.dispatch({ type: 'SELECT_POINT', featureId, pointIndex })
+    this.begin(point, drag)
     pickedPoints.set({ featureId, indices: [pointIndex] })
   }
 

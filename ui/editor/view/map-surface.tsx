@@ -52,7 +52,7 @@ export function MapSurface({ imageryOnly }: { imageryOnly: boolean }) {
         region(event, startRegion)
       }}
       onPointerMove={event => {
-        // The map follows the hand beyond its edge, too.
+        // A pan may lead across the toolbar, or beyond the map's edge.
         const isPan = session.editor.getState().dragTarget?.type === 'map'
         if (isPan) event.currentTarget.setPointerCapture(event.pointerId)
         if (session.regions.get().gesture) region(event, extendRegion)

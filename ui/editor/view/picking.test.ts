@@ -30,17 +30,19 @@ test.each<[string, LayoutFeature[], [number, number], string | undefined]>([
 test('of two vertices in one place the selected shape gets its own', () => {
   const other = shape('other', { points: square(50) })
   const pick = (selected: string[]) =>
-    pickVertex([green, other], new Set(selected), [1, 0], 5, 4)?.shape.id
+    pickVertex([green, other], new Set(selected), [1, 0], 5, 1)?.shape.id
   expect([pick([]), pick(['green']), pick(['green', 'other'])]).toEqual(['other', 'green', 'other'])
 })
 
-test('a press takes no vertex of the ground round a shape, unless that is selected', () => {
+test('a press takes no vertex of the ground, unless that is selected, nor of a shape too small to show any', () => {
   const ground = shape('ground', { surface: 'deep_rough', points: square(50) })
-  const pick = (shapes: LayoutFeature[], selected: string[] = []) =>
-    pickVertex(shapes, new Set(selected), [1, 24], 30, 4)?.shape.id
+  const pick = (shapes: LayoutFeature[], selected: string[] = [], pointRadius = 1) =>
+    pickVertex(shapes, new Set(selected), [1, 24], 30, pointRadius)?.shape.id
   expect(pick([ground])).toBeUndefined()
   expect(pick([ground], ['ground'])).toBe('ground')
-  expect(pick([ground, path])).toBe('path')
+  expect(pick([ground, green, path])).toBe('path')
+  expect(pick([ground, green])).toBe('green')
+  expect(pick([green], ['green'], 10)).toBeUndefined()
 })
 
 test('a vertex goes into the edge nearest to the pointer', () => {

@@ -69,8 +69,8 @@ export function pickVertex(
 ): PickedVertex | undefined {
   // The ground lies round everything, and has its vertices there.
   const isMeant = (shape: LayoutFeature) =>
-    selected.has(shape.id) ||
-    !(isGroundBandSurface(shape.surface) || isCoveredByNodes(shape, pointRadius))
+    (selected.has(shape.id) || !isGroundBandSurface(shape.surface)) &&
+    !isCoveredByNodes(shape, pointRadius)
   let found: PickedVertex | undefined
   let nearest = reach
   for (const shape of shapes) {
