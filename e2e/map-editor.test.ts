@@ -234,6 +234,15 @@ describe('selecting', () => {
     expect(await editor.edits()).toEqual([])
   })
 
+  test('a box round a bunker leaves out the green beside it and the ground beneath', async () => {
+    const bunker = shape('bunker', { surface: 'sand', points: square(40, [380, 330]) })
+    const ground = shape('ground', { surface: 'rough', points: square(600, [200, 200]) })
+    const editor = await testEditor(course(ground, a, bunker), { regionSelect: true })
+    await editor.page.getByRole('button', { name: 'Box' }).click()
+    await editor.drag([370, 320], [430, 380])
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'bunker' })
+  })
+
   test('a box that begins on a corner of the selected shape leaves the shape alone', async () => {
     const editor = await testEditor(both, { regionSelect: true })
     await editor.click(inA)

@@ -71,9 +71,16 @@ export function operationOf(
   return chosen === 'add' ? 'remove' : 'add'
 }
 
-/** The ground lies under every region: only one round all of it means it. */
-const isOnlyUnder = (region: SelectionRegion, { surface, points }: LayoutFeature) =>
-  isGroundBandSurface(surface) && !points.every(([x, y]) => regionContainsPoint(region, x, y))
+/** Whoever draws round a bunker means that alone, and not the green beside it or the ground beneath. */
+function meantShapes(region: SelectionRegion, shapes: readonly LayoutFeature[]) {
+  const touched = shapes.filter(shape => regionCovers(region, shape))
+  const enclosed = touched.filter(({ points }) =>
+    points.every(([x, y]) => regionContainsPoint(region, x, y)),
+  )
+  return enclosed.length > 0
+    ? enclosed
+    : touched.filter(({ surface }) => !isGroundBandSurface(surface))
+}
 
 function applyRegion(session: EditorSession, region: SelectionRegion, operation: RegionOperation) {
   const { editor, inputs } = session
@@ -86,12 +93,10 @@ function applyRegion(session: EditorSession, region: SelectionRegion, operation:
     return
   }
   const locked = new Set(layers.filter(layer => layer.locked).map(({ id }) => id))
-  const hits = session
+  const shapes = session
     .shownShapes()
     .filter(shape => !locked.has(shape.layerId) && !lockedFeatureIds.has(shape.id))
-    .filter(shape => regionCovers(region, shape))
-    .filter(shape => operation === 'remove' || !isOnlyUnder(region, shape))
-    .map(({ id }) => id)
+  const hits = meantShapes(region, shapes).map(({ id }) => id)
   const featureIds = combineSelection(current, hits, operation)
   if (featureIds.length > 0) editor.dispatch({ type: 'SELECT_FEATURES', featureIds })
   else if (current.length > 0) editor.dispatch({ type: 'CLEAR_SELECTION' })
