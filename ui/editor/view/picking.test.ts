@@ -15,10 +15,16 @@ const path = shape('path', {
   ],
   strokeWidth: 2,
 })
+const kerb = {
+  ...path,
+  id: 'kerb',
+  points: path.points.map(([x, y]): [number, number] => [x, y + 2]),
+}
 const tree = shape('tree', { renderType: 'point', surface: 'trees', points: [[25, 10]] })
 
 test.each<[string, LayoutFeature[], [number, number], string | undefined]>([
   ['a line under an area', [path, green], [20, 27], 'path'],
+  ['a line rather than the one beside it', [path, kerb], [20, 25.5], 'path'],
   ['a dot under an area', [tree, green], [25, 13], 'tree'],
   ['the area under the middle of an outline', [green, woods], [20, 40], 'green'],
   ['an outline near its edge', [green, woods], [1, 40], 'woods'],

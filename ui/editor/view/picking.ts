@@ -95,8 +95,12 @@ export function pickShape(
   lineWidth: number,
 ): LayoutFeature | undefined {
   const isArea = ({ renderType = 'polygon' }: LayoutFeature) => renderType === 'polygon'
+  const markWithin = (distance: number) =>
+    shapes.findLast(shape => !isArea(shape) && touchesMark(shape, point, distance))
+  // Seen from afar, the sidewalks of a road are within reach of all of it.
   return (
-    shapes.findLast(shape => !isArea(shape) && touchesMark(shape, point, reach)) ??
+    markWithin(0) ??
+    markWithin(reach) ??
     shapes.findLast(shape => isArea(shape) && touchesArea(shape, point, reach, lineWidth))
   )
 }
