@@ -68,6 +68,8 @@ const otherKindWords: ReadonlyMap<string, string> = new Map([
   ['Building', 'house'],
   ['Path', 'cart path'],
   ['Paving', 'car park parking'],
+  ['Sidewalk', 'footpath'],
+  ['Out of bounds', 'ob'],
 ])
 
 const shapeKindOrder = [
