@@ -124,8 +124,13 @@ test('an administrator’s morning, and what a player sees of it', async () => {
     .filter({ hasText: new RegExp(`${thisWeek}(?!\\d)`) })
     .getByRole('button', { name: /^(?!.*Auto-putt).* Classic/ })
     .click()
+  // The boards of the other divisions may arrive before it.
+  const firstDivision = page
+    .getByRole('heading', { name: / tee$/ })
+    .first()
+    .locator('xpath=ancestor::section[1]')
   const entryOf = (action: string) =>
-    page.getByRole('button', { name: action }).locator('xpath=ancestor::tr[1]')
+    firstDivision.getByRole('button', { name: action }).locator('xpath=ancestor::tr[1]')
   const player = async (index: number) =>
     (await entryOf('DQ').nth(index).getByRole('rowheader').innerText()).trim()
   const [leader, second] = [await player(0), await player(1)]

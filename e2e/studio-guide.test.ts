@@ -10,6 +10,8 @@ const yards = [401, 520, 165, 380, 410, 170, 530, 390, 420]
 async function openGuide(path: string) {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
+  // A busy machine may not show in time that a map is still being made.
+  server.holdMaps(true)
   const environment = { TESKGOLF_API_URL: server.address }
   const { page } = await startLauncher({ home: await newHome(), environment })
   await signIn(page)
@@ -95,11 +97,12 @@ test('what is typed and drawn outlasts a reload, and goes into the course', asyn
 
 test('the history that is opened while the course gets ready stays open', async () => {
   const harbourView = '00000000-0000-4000-8000-000300000001'
-  const { page } = await openGuide(`${harbourView}/guide/terrain`)
+  const { page, server } = await openGuide(`${harbourView}/guide/terrain`)
   await page.getByText("Getting the course's map ready", { exact: true }).waitFor()
   await page.getByRole('button', { name: 'History', exact: true }).click()
   const history = page.getByRole('dialog', { name: 'History' })
   await history.waitFor()
+  server.holdMaps(false)
   await page.getByLabel('Width in metres').waitFor()
   expect(await history.isVisible()).toBe(true)
 })
@@ -195,9 +198,10 @@ test('undo and redo stay where they are while the draft comes and goes', async (
 })
 
 test('the steps after the terrain open as soon as the course has become ready', async () => {
-  const { page } = await openGuide('00000000-0000-4000-8000-000300000001/guide/terrain')
+  const { page, server } = await openGuide('00000000-0000-4000-8000-000300000001/guide/terrain')
   await page.getByText("Getting the course's map ready", { exact: true }).waitFor()
   await page.getByRole('heading', { name: 'Terrain', level: 1 }).waitFor()
+  server.holdMaps(false)
   const next = page.getByRole('button', { name: 'Next', exact: true })
   await expect.poll(() => next.isEnabled(), { timeout: 10_000 }).toBe(true)
 })

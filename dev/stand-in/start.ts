@@ -252,6 +252,10 @@ export async function startStandIn({
       const played = rounds.find(({ completedAt, clips }) => completedAt && clips.length > 0)!
       rounds.push({ ...played, id: `${played.id}-of-${ownerId}`, ownerId })
     },
+    /** Courses that are being made ready stay so until they are let go. */
+    holdMaps(on: boolean) {
+      for (const course of world().courses) course.mapPolls = on ? Number.NEGATIVE_INFINITY : 1
+    },
     /** Takes its time over changes sent to such paths, a draft's saves for instance. */
     delayWrites(path: RegExp, ms: number) {
       slow = { path, ms }

@@ -118,10 +118,19 @@ function remove(session: EditorSession, { isCtrl }: KeyPress) {
 /** Pixels to the right and down: a copy that covers its source would look like nothing. */
 const copyStep = 20
 
-export function duplicateShapes({ editor, sizes }: EditorSession, featureIds: readonly string[]) {
-  const offset = copyStep / (sizes.get().pixelsPerMetre ?? 1)
-  editor.dispatch({ type: 'DUPLICATE_FEATURES', featureIds, offsetX: offset, offsetY: offset })
-}
+export const duplicate = {
+  id: 'duplicate',
+  keys: ['Ctrl+D'],
+  label: 'Duplicate the selection',
+  run({ editor, inputs, sizes }) {
+    const featureIds = selectedIds(editor.getState().selection)
+    const { layerPick } = inputs.get()
+    const offset = copyStep / (sizes.get().pixelsPerMetre ?? 1)
+    const by = { offsetX: offset, offsetY: offset }
+    if (featureIds.length > 0) editor.dispatch({ type: 'DUPLICATE_FEATURES', featureIds, ...by })
+    else if (!layerPick?.busy) layerPick?.onDuplicate()
+  },
+} satisfies EditorCommand
 
 export const shapeCommands: readonly EditorCommand[] = [
   nudge,
@@ -157,17 +166,7 @@ export const shapeCommands: readonly EditorCommand[] = [
     label: 'Select every shape you can edit',
     run: session => selectAll(session),
   },
-  {
-    id: 'duplicate',
-    keys: ['Ctrl+D'],
-    label: 'Duplicate the selection',
-    run(session) {
-      const featureIds = selectedIds(session.editor.getState().selection)
-      const { layerPick } = session.inputs.get()
-      if (featureIds.length > 0) duplicateShapes(session, featureIds)
-      else if (!layerPick?.busy) layerPick?.onDuplicate()
-    },
-  },
+  duplicate,
   {
     id: 'setNodeType',
     keys: nodeTypeRows.map(({ key }) => `Shift+${key.toUpperCase()}`),

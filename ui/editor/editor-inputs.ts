@@ -30,8 +30,8 @@ export interface ShapeListInput {
   ids: readonly string[]
   titles: ReadonlyMap<string, string>
   origin?: (id: string) => string | null | undefined
-  /** As the list of what is visible calls it: a tee goes by its colour. */
-  kind?: (id: string) => string | undefined
+  /** What players may call it, besides its title. */
+  kindWords?: (id: string) => string | undefined
   groups?: readonly { id: string; label: string; ids: readonly string[] }[]
   /** The shape that a row stands for, where its own cannot be selected. */
   selects?: (id: string) => string

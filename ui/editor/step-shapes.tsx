@@ -19,7 +19,7 @@ export function StepShapes() {
   const selected = useMemo(() => new Set(selectedIds(selection)), [selection])
   if (!shapeList) return null
 
-  const { ids, titles, groups, origin, kind, selects } = shapeList
+  const { ids, titles, groups, origin, kindWords, selects } = shapeList
   const pickFromShapeList = (id: string, additive: boolean) => {
     const featureId = selects?.(id) ?? id
     if (additive) editor.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
@@ -32,7 +32,7 @@ export function StepShapes() {
       titles={titles}
       groups={groups}
       origin={origin}
-      kind={kind}
+      kindWords={kindWords}
       hidden={hidden}
       selected={selected}
       onSelect={pickFromShapeList}

@@ -57,6 +57,21 @@ const surfaceLabels: ReadonlyMap<string, string> = new Map([
   ['dirt', 'Dirt'],
 ])
 
+/** What else players call a kind when they look for it. */
+const otherKindWords: ReadonlyMap<string, string> = new Map([
+  ['Bunker', 'sand trap'],
+  ['Lake', 'water pond'],
+  ['Sea', 'water ocean'],
+  ['River', 'water stream'],
+  ['Stream', 'water brook creek'],
+  ['Penalty area', 'water hazard'],
+  ['Building', 'house'],
+  ['Path', 'cart path'],
+  ['Paving', 'car park parking'],
+  ['Sidewalk', 'footpath'],
+  ['Out of bounds', 'ob'],
+])
+
 const shapeKindOrder = [
   'Green',
   'Fringe',
@@ -139,6 +154,12 @@ const playLineReach = 12
 const bunkerReach = 45
 /** Metres between a green that was moved and the pins that it left. */
 const movedGreenReach = 45
+
+/** A tee that goes by its colour is found by "tee" all the same. */
+export function shapeKindWords(feature: LayoutFeature, role?: string): string {
+  const kind = shapeKindLabel(feature, role)
+  return `${kind} ${otherKindWords.get(kind) ?? ''}`
+}
 
 /** Only these can belong to a hole; a course has thousands of others. */
 const surfacesOnHoles: ReadonlySet<string> = new Set(['green', 'tee', 'fairway', 'sand'])

@@ -137,7 +137,7 @@ test('a long layer lists a window about the selected shape', () => {
   expect(shapesBetween(layers, 'd', 'b')).toEqual(['d', 'c', 'b'])
 })
 
-test('finding looks at names, groups and sources, and into folded groups', () => {
+test('finding looks at names, kinds, groups and sources, and into folded groups', () => {
   const list = {
     ids: [],
     titles: new Map([['a', 'Hole 7']]),
@@ -146,6 +146,7 @@ test('finding looks at names, groups and sources, and into folded groups', () =>
       { id: 't', label: 'Tees', ids: ['c'] },
     ],
     origin: (id: string) => (id === 'b' ? 'OpenStreetMap' : null),
+    kindWords: (id: string) => (id === 'c' ? 'Bunker sand trap' : undefined),
     folded: new Set(['g']),
   }
   const found = (find: string) =>
@@ -153,6 +154,7 @@ test('finding looks at names, groups and sources, and into folded groups', () =>
   expect(found('')).toEqual(['Greens', 'Tees', 'c'])
   expect(found('green 7')).toEqual(['Greens', 'a'])
   expect(found('osm')).toEqual(['Greens', 'b'])
+  expect(found('Bunkers')).toEqual(['Tees', 'c'])
 })
 
 test('a list that was folded away comes back with its search', async () => {

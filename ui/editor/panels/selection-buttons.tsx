@@ -1,7 +1,7 @@
 import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
 import { onFirstClick } from '../../kit/second-click'
-import { duplicateShapes } from '../editor-commands'
+import { duplicate } from '../editor-commands'
 import { useEditorScreen } from '../editor-screen'
 import { useEditorSession } from '../editor-session-context'
 import { useEditorState, useSplineEditor } from '../editor-store'
@@ -32,7 +32,7 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
       {button(
         isStep ? 'Duplicate' : 'Duplicate Selected',
         blockReason ?? 'Make a copy of the selected shapes beside them',
-        () => duplicateShapes(session, ids),
+        () => duplicate.run(session),
         blockReason !== null,
       )}
       {surface &&

@@ -22,7 +22,10 @@ const originShortLabels: ReadonlyMap<string, string> = new Map([
 
 export const originLabel = (origin: string) => originShortLabels.get(origin) ?? origin
 
-export type ListedShapes = Pick<ShapeListInput, 'ids' | 'titles' | 'groups' | 'origin' | 'kind'>
+export type ListedShapes = Pick<
+  ShapeListInput,
+  'ids' | 'titles' | 'groups' | 'origin' | 'kindWords'
+>
 
 type ShapeListInputs = ListedShapes & {
   find: string
@@ -34,18 +37,22 @@ export function shapeListRows({
   titles,
   groups,
   origin,
-  kind,
+  kindWords,
   find,
   folded,
 }: ShapeListInputs): ShapeListRow[] {
-  const terms = find.trim().toLowerCase().split(/\s+/).filter(Boolean)
+  // Without a plural's s: the list has "Bunker 9".
+  const terms = find
+    .toLowerCase()
+    .split(/s?(?:\s|$)/)
+    .filter(Boolean)
   const isGrouped = !!groups?.length
   const sections = isGrouped ? groups : [{ id: '', label: '', ids }]
   return sections.flatMap((group): ShapeListRow[] => {
     const found = group.ids.flatMap((id): Extract<ShapeListRow, { kind: 'shape' }>[] => {
       const title = titles.get(id) ?? id
       const source = origin?.(id) || null
-      const words = [title, kind?.(id), group.label, source, source && originLabel(source)]
+      const words = [title, kindWords?.(id), group.label, source, source && originLabel(source)]
       const text = words.filter(Boolean).join(' ').toLowerCase()
       const matches = terms.every(term => text.includes(term))
       return matches ? [{ kind: 'shape', id, title, origin: source }] : []

@@ -53,7 +53,7 @@ function FoundShapes({
   titles,
   groups,
   origin,
-  kind,
+  kindWords,
   height = 280,
   hidden,
   selected,
@@ -66,8 +66,8 @@ function FoundShapes({
   const [offset, setOffset] = useState(0)
   const list = useRef<HTMLDivElement>(null)
   const rows = useMemo(
-    () => shapeListRows({ ids, titles, groups, origin, kind, find, folded }),
-    [ids, titles, groups, origin, kind, find, folded],
+    () => shapeListRows({ ids, titles, groups, origin, kindWords, find, folded }),
+    [ids, titles, groups, origin, kindWords, find, folded],
   )
   const shownHeight = Math.min(height, rows.length * shapeRowHeight)
   const first = Math.max(0, Math.floor(offset / shapeRowHeight) - shapeRowOverscan)

@@ -142,18 +142,19 @@ function TransformRow({ label, title, onApply, above, children }: TransformRowPr
     <div className={styles.field}>
       <span>{label}</span>
       {above}
-      <form
-        className={styles.apply}
-        noValidate
-        onSubmit={event => {
-          event.preventDefault()
-          // After Enter in the field, Ctrl+Z is to take back the change, and not what was typed.
-          ;(event.nativeEvent as SubmitEvent).submitter?.focus()
-          onApply()
-        }}
-      >
+      <form className={styles.apply} noValidate onSubmit={event => event.preventDefault()}>
         {children}
-        <Button type="submit" size="sm" title={title}>
+        {/* Enter in the field clicks it, too. */}
+        <Button
+          type="submit"
+          size="sm"
+          title={title}
+          onClick={({ currentTarget }) => {
+            // Ctrl+Z is to take back the change, and not what was typed.
+            currentTarget.focus()
+            onApply()
+          }}
+        >
           Apply
         </Button>
       </form>

@@ -2,8 +2,8 @@ import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import type { CardField, CardValue } from '../../../course/draft/changes/draft-change'
 import styles from './card-grid.module.css'
 import { useCourseRecord, useHeldStep } from './course-record-context'
-import { isCount, isNoNumber, notPublished, parseCardNumber } from './record-cells'
-import { useTypedText } from './use-typed-text'
+import { isCount, notPublished } from './record-cells'
+import { useTypedNumber } from './use-typed-number'
 
 type Props = CardField & {
   /** Spoken: the grid's headers say it to the eye. */
@@ -17,9 +17,8 @@ export function CardCell({ table, rowId, field, label, value }: Props) {
   const key = cardDraftKey({ table, rowId, field })
   const draft = editedCells.get(key)
   const shown = draft ? draft.value : value
-  const typed = useTypedText(key, shown)
-  const isWrong = isNoNumber(typed.text, isCount)
-  useHeldStep(isWrong ? `${label}: type a whole number above 0.` : null)
+  const typed = useTypedNumber(key, shown, isCount)
+  useHeldStep(typed.isWrong ? `${label}: type a whole number above 0.` : null)
   const waiting = pendingFor.get(key)
   return (
     <input
@@ -31,18 +30,11 @@ export function CardCell({ table, rowId, field, label, value }: Props) {
       title={waiting && notPublished(waiting.value)}
       data-pending={waiting && ''}
       data-changed={draft && ''}
-      aria-invalid={isWrong || undefined}
+      aria-invalid={typed.isWrong || undefined}
       value={typed.text ?? String(shown ?? '')}
-      onChange={({ target }) => {
-        // What the cell holds stays until there is a number to take its place.
-        if (isNoNumber(target.value, isCount)) {
-          typed.keep(target.value, shown)
-          return
-        }
-        const number = parseCardNumber(target.value)
-        typed.keep(target.value, number)
-        setDraft({ table, rowId, field, value: number }, value)
-      }}
+      onChange={({ target }) =>
+        setDraft({ table, rowId, field, value: typed.type(target.value) }, value)
+      }
       onFocus={({ target }) => target.select()}
       onBlur={typed.leave}
     />

@@ -70,11 +70,11 @@ test('a number stays as it was typed while the draft has what it says', async ()
   expect([drafted, input('Rating').value]).toEqual([{ 'tees:t:r': null }, ''])
   await screen.type(input('Rating'), '72')
   expect(drafted).toEqual({})
-  // Words clear nothing, and stay to be corrected.
+  // Words clear nothing, and stay to be corrected. Nor does the number count that they began with.
   await screen.type(input('Rating'), '71')
   await screen.type(input('Rating'), '71 m')
   await screen.focus(input('Ours'))
-  expect([drafted, input('Rating').value]).toEqual([{ 'tees:t:r': 71 }, '71 m'])
+  expect([drafted, input('Rating').value]).toEqual([{}, '71 m'])
   expect(screen.text()).toContain('Type a number.')
   await screen.type(input('Rating'), '72')
 
@@ -118,14 +118,19 @@ test('a card counts in whole numbers, nobody is rated below 0, and no wind blows
   )
   const par = screen.find('[aria-label="Par"]') as HTMLInputElement
   for (const text of ['-3', '4.5', '0']) {
+    await screen.type(par, text.slice(0, 1))
     await screen.type(par, text)
     expect([drafted, par.value, par.getAttribute('aria-invalid')]).toEqual([{}, text, 'true'])
   }
   await screen.type(par, '5')
   await screen.type(input('Rating'), '-2')
   expect(screen.text()).toContain('Type a number above 0.')
+  await screen.type(input('Wind'), '40')
   await screen.type(input('Wind'), '400')
   expect(screen.text()).toContain('Type a number from 0 to 360.')
+  await screen.type(input('Feet'), '1')
+  await screen.type(input('Feet'), '1,250')
+  expect(drafted).toEqual({ 'holes:h:par': 5 })
   // A course may lie below the sea.
   await screen.type(input('Feet'), '-100')
   expect(drafted).toEqual({ 'holes:h:par': 5, 'c:c:a': -30 })

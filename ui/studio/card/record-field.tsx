@@ -6,8 +6,8 @@ import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { CourseRecordContext, useHeldStep } from './course-record-context'
 import styles from './record.module.css'
-import { isNoNumber, notPublished, numberKinds, parseCardNumber } from './record-cells'
-import { useTypedText } from './use-typed-text'
+import { notPublished, numberKinds, parseCardNumber } from './record-cells'
+import { useTypedNumber } from './use-typed-number'
 
 type Props = {
   label: string
@@ -37,21 +37,15 @@ export function RecordField(props: Props) {
   const key = cardDraftKey({ table, rowId, field })
   const draft = record?.editedCells.get(key)
   const held = draft ? draft.value : isNumber ? parseCardNumber(value ?? '') : value
-  const typed = useTypedText(key, held)
-  const isWrong = isNumber && isNoNumber(typed.text, fits)
-  useHeldStep(isWrong ? `${label}: type ${wanted}.` : null)
+  const typed = useTypedNumber(key, held, fits)
+  useHeldStep(typed.isWrong ? `${label}: type ${wanted}.` : null)
   if (!record) return null
 
   function setText(text: string) {
     if (!isNumber) return record!.setDraft({ table, rowId, field, value: text }, value)
-    const number = parseCardNumber(text)
-    let stored = number === null || !scale ? number : Number((number * scale).toFixed(storedDp))
-    // What the cell holds stays until there is a number to take its place. The 1 of "1,250" is none.
-    if (isNoNumber(text, fits)) {
-      if (/[^\d.,]/.test(text) || typed.before === held) return typed.keep(text, held)
-      stored = parseCardNumber(String(typed.before ?? ''))
-    }
-    typed.keep(text, stored)
+    const toStored = (number: number) =>
+      scale ? Number((number * scale).toFixed(storedDp)) : number
+    const stored = typed.type(text, toStored)
     record!.setDraft({ table, rowId, field, value: stored }, parseCardNumber(value ?? ''))
   }
 
@@ -60,7 +54,7 @@ export function RecordField(props: Props) {
   const shown = typed.text ?? (number === null ? cellText : String(Math.round(number / scale!)))
   const isOurs = !draft && value === null && inUse !== null && typed.text === null
   const pending = record.pendingFor.get(key)
-  const error = isWrong
+  const error = typed.isWrong
     ? `Type ${wanted}.`
     : draft && isNameTakenAway(draft)
       ? `Give the ${cardRowNoun(table, { tee: null, hole: null })} its name.`

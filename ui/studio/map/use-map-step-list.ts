@@ -1,7 +1,10 @@
 import { useMemo } from 'react'
 import { byId } from '../../../course/basics/by-id'
-import { layerKindMatches, layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
-import { shapeOriginLabel, shapeTitles } from '../../../course/draft/shapes/shape-names'
+import {
+  shapeKindWords,
+  shapeOriginLabel,
+  shapeTitles,
+} from '../../../course/draft/shapes/shape-names'
 import { buildStepGroups } from '../../../course/draft/steps/step-groups'
 import type { GuideStep } from '../../../course/draft/steps/studio-steps'
 import type { Plants } from '../trees/planting/plant-store'
@@ -55,10 +58,9 @@ export function useMapStepList(
           const area = areaOfShape(areas, id)
           return area ? treeAreaOrigin(area) : originOf(shapes.sources.get(id))
         },
-        kind(id: string) {
-          const surface = byId(shapes.features).get(id)?.surface
-          const role = shapes.sources.get(id)?.role
-          return surface && layerKinds.find(one => layerKindMatches(one, surface, role))?.label
+        kindWords(id: string) {
+          const shape = byId(shapes.features).get(id)
+          return shape && shapeKindWords(shape, shapes.sources.get(id)?.role)
         },
         selects: (id: string) => shapeToSelect(shapes, id),
         onRename(id: string, name: string) {
