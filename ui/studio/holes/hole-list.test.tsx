@@ -83,6 +83,10 @@ test('whoever goes on to another hole places nothing on the one before', async (
   expect(text()).toContain('to place a pin for Hole 1')
   await click(find('[aria-label="Hole 2"] [title^="Show this hole"]'))
   expect(text()).not.toContain('to place a pin')
+  // Without going back there first.
+  await click(find('[aria-label="Hole 1"] [title="Place a pin on the green"]'))
+  expect(text()).toContain('to place a pin for Hole 1')
+  expect(find('[data-active]').getAttribute('aria-label')).toBe('Hole 1')
 })
 
 test('a hole that is opened comes into view, also for whoever comes back', async () => {
