@@ -37,7 +37,7 @@ export async function run() {
     await page.addInitScript(`globalThis.__TESK_BUILD__ = { worldImageryUrl: '${tileServer}' }`)
     await page.reload()
     await page.waitForFunction(() => window.map)
-    await page.evaluate(paths => window.map.show({ touchPan: true }, paths), shapes)
+    await page.evaluate(paths => window.map.show({}, paths), shapes)
     await page.waitForTimeout(2000)
 
     const pan = async () => {

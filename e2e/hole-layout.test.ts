@@ -28,6 +28,13 @@ test('a tee is dragged, a pin is cut for another day, and holes change their num
       .waitFor()
   const undo = () => page.keyboard.press('Control+z')
 
+  // Beside another, which is neither taken nor in the way.
+  const pin = await placeOf(page, 'pin-1-sunday')
+  await page.getByTitle('Place a pin on the green').click()
+  await page.mouse.click(pin.x + 3, pin.y)
+  await changes(1)
+  await undo()
+
   const from = await dragTee(page, 40)
   await changes(1)
   const moved = await placeOf(page, 'tee-1-Blue')

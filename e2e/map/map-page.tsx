@@ -16,7 +16,6 @@ let view: MapViewController
 const hear = (what: string) => () => void heard.push(what)
 const reports = {
   onTapAt: hear('tap'),
-  onPointerDownAt: hear('down'),
   onPointerUpAt: hear('up'),
   onView: (controller: MapViewController) => {
     view = controller

@@ -6,11 +6,10 @@ import type { MapViewKeeper } from './map-view-keeper'
 import { panDelta } from './pan-speed'
 
 export type MapPointerCallbacks = {
-  /** A primary-button drag pans; a press that hardly travels is a tap. */
-  touchPan?: boolean
+  /** A press of the primary button that hardly travels; any other pans. */
   onTapAt?: (at: LatLon) => void
-  /** A press of the primary button, where `touchPan` is off. */
-  onPointerDownAt?: (at: LatLon, event: PointerEvent) => void
+  /** Told of such a press first; true when it takes hold of something, and is neither. */
+  onPointerDownAt?: (at: LatLon) => boolean
   /** Every move that pans nothing. */
   onPointerMoveAt?: (at: LatLon, event: PointerEvent) => void
   /** Release, leave or cancel. */
@@ -28,7 +27,7 @@ export function useMapGestures(
   lonLatAt: (event: PointerEvent) => LatLon | null,
   callbacks: MapPointerCallbacks,
 ) {
-  const { touchPan, onTapAt, onPointerDownAt, onPointerMoveAt, onPointerUpAt, panSpeed } = callbacks
+  const { onTapAt, onPointerDownAt, onPointerMoveAt, onPointerUpAt, panSpeed } = callbacks
   const panFrom = useRef<Point | null>(null)
   const press = useRef<{ from: Point; at: LatLon | null } | null>(null)
   const tappedAt = useRef<LatLon | null>(null)
@@ -55,11 +54,7 @@ export function useMapGestures(
       keeper.isPressed = true
       keeper.isMovedByUser = true
       const at = lonLatAt(event)
-      if (touchPan) {
-        press.current = { from: [clientX, clientY], at }
-      } else if (at) {
-        onPointerDownAt?.(at, event)
-      }
+      if (!at || !onPointerDownAt?.(at)) press.current = { from: [clientX, clientY], at }
     },
     onPointerMove(event: PointerEvent<HTMLElement>) {
       const { clientX, clientY } = event

@@ -66,7 +66,6 @@ export default function MapPicturePage() {
           className={styles.map}
           origin={{ lon, lat }}
           openingRadiusM={frame.canvasSize / 2}
-          touchPan
           zoomButtons
           labels
           status={!layout && <output className={styles.status}>{status}</output>}

@@ -62,7 +62,6 @@ function LoadedMap({
       openingRadiusM={openingRadiusM}
       fitKey={[lon.toFixed(4), lat.toFixed(4), Math.round(openingRadiusM)].join()}
       status={loading && <MapLoading what="Loading the course's shapes…" />}
-      touchPan
       zoomButtons
     >
       {content}

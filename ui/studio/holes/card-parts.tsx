@@ -71,7 +71,14 @@ export function CardFrame(props: CardFrameProps) {
           {badges}
         </button>
       </header>
-      {expanded && <div className={styles.body}>{children}</div>}
+      {expanded && (
+        <div
+          className={styles.body}
+          onClickCapture={active ? undefined : () => actions.selectHole(hole.holeNumber)}
+        >
+          {children}
+        </div>
+      )}
     </section>
   )
 }

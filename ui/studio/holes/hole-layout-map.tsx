@@ -48,7 +48,7 @@ const nothing = () => {}
 export function HoleLayoutMap(props: HoleLayoutMapProps) {
   const { directoryId, layout, editing, projection, greens, built, place, pictures } = props
   const { hillshadeUrl, view, onView } = props
-  const { holes, activeHole, openings, selectedKey, placing, cursor, isPractice } = editing
+  const { holes, activeHole, visits, selectedKey, placing, cursor, isPractice } = editing
   const { actions, canUndo, canRedo } = editing
   const { revealHole, startDrag } = actions
   const origin = layout.center ?? nowhere
@@ -60,11 +60,10 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
 
   const onPressOther = useCallback(
     (holeNumber: number, element: HoleElement, event: PointerEvent<SVGElement>) => {
-      if (isPlacing) return
       revealHole(holeNumber)
       startDrag(element, event)
     },
-    [isPlacing, revealHole, startDrag],
+    [revealHole, startDrag],
   )
 
   const { layers, offsets, survey, tiled } = pictures
@@ -190,10 +189,11 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
         rotate={rotate}
         openingCentre={opening.centre}
         openingRadiusM={opening.radiusM}
-        fitKey={`${directoryId}:${activeHole === null ? '' : openings}`}
+        fitKey={`${directoryId}:${activeHole === null ? '' : visits}`}
         tileLayers={pictures.tileLayers}
         onView={onView}
-        onPointerDownAt={actions.press}
+        onPointerDownAt={actions.takeHold}
+        onTapAt={actions.tap}
         onPointerMoveAt={(at, event) => {
           if (isPlacing) actions.setCursor(at)
           actions.dragTo(at, event)

@@ -37,9 +37,9 @@ const Holes = (course: { directoryId: string; layout: DirectoryHoleLayout }) => 
 async function openHoles(
   holes: DirectoryHoleLayout['holes'] = [hole(1), hole(2)],
   lines: CourseDraft['lines'] = [],
-  directoryId: string = crypto.randomUUID(),
 ) {
   const layout = { holes, center: { lon: 0, lat: 0 } } as DirectoryHoleLayout
+  const directoryId = crypto.randomUUID()
   let changes: readonly DraftChange[] = []
   const draft: CourseDraft = {
     ...newCourseDraft().source.read(),
@@ -83,17 +83,21 @@ test('whoever goes on to another hole places nothing on the one before', async (
   expect(text()).toContain('to place a pin for Hole 1')
   await click(find('[aria-label="Hole 2"] [title^="Show this hole"]'))
   expect(text()).not.toContain('to place a pin')
+  // Without going back there first.
+  await click(find('[aria-label="Hole 1"] [title="Place a pin on the green"]'))
+  expect(text()).toContain('to place a pin for Hole 1')
+  expect(find('[data-active]').getAttribute('aria-label')).toBe('Hole 1')
 })
 
 test('a hole that is opened comes into view, also for whoever comes back', async () => {
-  const { find, click, close } = await openHoles(undefined, undefined, 'course')
+  const { find, click, show, redraw } = await openHoles()
   const scroll = vi.spyOn(Element.prototype, 'scrollIntoView')
   await click(find('[aria-label="Hole 2"] [title^="Show this hole"]'))
   expect(scroll.mock.contexts).toEqual([find('[aria-label="Hole 2"]').parentElement])
-  await close()
-  const again = await openHoles(undefined, undefined, 'course')
-  expect(again.find('[aria-label="Fold Hole 2"]')).toBeTruthy()
-  expect(scroll.mock.contexts[1]).toBe(again.find('[aria-label="Hole 2"]').parentElement)
+  await show(null)
+  await redraw()
+  expect(find('[aria-label="Hole 2"]').textContent).toContain('Tee Boxes')
+  expect(scroll.mock.contexts[1]).toBe(find('[aria-label="Hole 2"]').parentElement)
 })
 
 test('a tee box whose tee is not on the card can be removed, and a second pin for a day says what becomes of it', async () => {

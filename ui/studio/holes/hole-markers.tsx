@@ -14,7 +14,7 @@ type HoleMarkersProps = MapScene & {
   /** Its elements can be dragged. */
   active?: boolean
   selectedKey?: string | null
-  /** Placing goes through the other holes' markers. */
+  /** Presses go through to the map. */
   isPlacing: boolean
   onPress: Press
 }
@@ -24,11 +24,12 @@ const reachPx = 12
 export const HoleMarkers = memo(function HoleMarkers(props: HoleMarkersProps) {
   const { hole, teeColours, active = false, selectedKey, isPlacing, onPress, px, toScene } = props
   const dropZones = hole.elements.filter(({ kind }) => kind === 'dropZone')
-  const pressOf = (element: HoleElement) => ({
-    className: active ? styles.movable : isPlacing ? undefined : styles.pressable,
-    onPointerDown: (event: PointerEvent<SVGElement>) =>
-      event.button === 0 && onPress(element, event),
-  })
+  const pressOf = (element: HoleElement) =>
+    !isPlacing && {
+      className: active ? styles.movable : styles.pressable,
+      onPointerDown: (event: PointerEvent<SVGElement>) =>
+        event.button === 0 && onPress(element, event),
+    }
   // Below all marks: a press on one takes that, and only a near miss what is around it.
   const reaches = hole.elements.map(element => {
     const [cx, cy] = toScene(element)

@@ -35,7 +35,9 @@ export const LayoutElementMarker = memo(function LayoutElementMarker({
   const contrast = colour.toLowerCase() === '#ffffff' ? dark : '#ffffff'
   return (
     <g transform={`translate(${x} ${y}) scale(${px})`}>
-      {selected && <circle r={size + 5} fill="none" stroke="#3b82f6" strokeWidth={line} />}
+      {selected && (
+        <circle r={size + 5} fill="none" stroke="#3b82f6" strokeWidth={line} pointerEvents="none" />
+      )}
       {kind === 'pin' && (
         <>
           <circle r={0.4 * size} fill={colour} stroke={contrast} strokeWidth={line} />

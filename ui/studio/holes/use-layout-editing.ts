@@ -1,4 +1,5 @@
 import { type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { remembered } from '../../../course/basics/remembered'
 import { rememberedOf } from '../../../course/basics/remembered-of'
 import {
   foldLayoutOps,
@@ -17,6 +18,7 @@ import type { DirectoryHoleLayout } from '../../../server/types/directory-course
 import type { LatLon } from '../../../server/types/place'
 import { useDraft, useDraftSource } from '../../draft/use-draft'
 import { useWithSubmitted } from '../../draft/use-with-submitted'
+import { createValueStore, useStoreValue } from '../../frame/value-store'
 import { useUndoOf } from '../use-step-undo'
 import { createHoleReader } from './laid-holes'
 import { createLayoutEditor, type StoredElement } from './layout-editor'
@@ -40,8 +42,8 @@ const layoutEditsOf = rememberedOf(
     ),
 )
 
-/** The hole that was open last, by course: whoever comes back from another step goes on with it. */
-const openHoles = new Map<string, number>()
+/** The same for as long as one course is worked on: whoever comes back from another step goes on there. */
+const openHoleOf = remembered((_directoryId: string) => createValueStore<number | null>(null))
 
 type Options = {
   directoryId: string
@@ -86,10 +88,11 @@ export function useLayoutEditing(options: Options) {
     [source],
   )
 
-  const [chosenHole, setActiveHole] = useState(() => openHoles.get(directoryId) ?? null)
-  const [selectedKey, selectElement] = useState<string | null>(null)
-  /** How many times another hole was opened in the list: the map shows each of them. */
-  const [openings, setOpenings] = useState(0)
+  const openHole = openHoleOf(directoryId)
+  const chosenHole = useStoreValue(openHole)
+  const [chosenKey, selectElement] = useState<string | null>(null)
+  /** How often a hole was selected in the list: the map goes there each time. */
+  const [visits, setVisits] = useState(0)
   const [placing, setPlacing] = useState<Placing | null>(null)
   const [cursor, setCursor] = useState<LatLon | null>(null)
   const [reveal, setReveal] = useState(chosenHole === null ? null : { holeNumber: chosenHole })
@@ -100,9 +103,6 @@ export function useLayoutEditing(options: Options) {
   const numbers = useMemo(() => sortedHoleNumbers(layout.holes), [layout])
   const order = useMemo(() => validHoleOrder(numbers, mapHoleOrder), [numbers, mapHoleOrder])
   const activeHole = chosenHole ?? layout.holes[0]?.holeNumber ?? null
-  useEffect(() => {
-    if (chosenHole !== null) openHoles.set(directoryId, chosenHole)
-  }, [directoryId, chosenHole])
 
   const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
@@ -117,6 +117,9 @@ export function useLayoutEditing(options: Options) {
     const move = dragged && { key: dragged.key, ...dragged.at }
     return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)
   }, [readHoles, shownOrder, edits, dragged])
+  const active = holes.find(({ holeNumber }) => holeNumber === activeHole)
+  /** Only what the map shows as selected: nothing of another hole, and nothing that was undone. */
+  const selectedKey = active?.elements.find(({ key }) => key === chosenKey)?.key ?? null
 
   const latest = useRef({ holes, placing, order, numbers, activeHole })
   useEffect(() => {
@@ -160,15 +163,16 @@ export function useLayoutEditing(options: Options) {
     }
     return {
       selectElement,
+      /** Also brings the map there. */
       selectHole(holeNumber: number) {
-        setActiveHole(holeNumber)
-        if (holeNumber !== latest.current.activeHole) setOpenings(count => count + 1)
+        openHole.set(holeNumber)
+        setVisits(count => count + 1)
         // It would be put on the hole in view, and belong to the one before.
         if (latest.current.placing?.holeNumber !== holeNumber) setPlacing(null)
       },
       /** Also brings the hole's card into view. */
       revealHole(holeNumber: number) {
-        setActiveHole(holeNumber)
+        openHole.set(holeNumber)
         setReveal({ holeNumber })
       },
       /** Asked again for the same, it stops. */
@@ -176,14 +180,14 @@ export function useLayoutEditing(options: Options) {
         const isSame = JSON.stringify(latest.current.placing) === JSON.stringify(next)
         setPlacing(isSame ? null : next)
         setCursor(null)
-        setActiveHole(next.holeNumber)
       },
       stopPlacing: () => setPlacing(null),
       setCursor,
 
-      press(at: LatLon) {
-        // A press on a marker of the open hole drags that.
-        if (!drag.takeHold(at)) placeElementAt(at)
+      takeHold: drag.takeHold,
+      tap(at: LatLon) {
+        if (latest.current.placing) placeElementAt(at)
+        else selectElement(null)
       },
 
       updateLayoutElement(key: string, fields: PinFields) {
@@ -200,14 +204,11 @@ export function useLayoutEditing(options: Options) {
           .filter(({ kind, target }) => kind === 'teeBox' && target === key)
           .map(tee => tee.key)
         editor.remove(key, playedFrom)
-        selectElement(selected => (selected === key ? null : selected))
       },
 
       startDrag(element: HoleElement, event: PointerEvent<SVGElement>) {
-        // The press goes on to the map, which places it.
-        if (latest.current.placing) return
         // The mark itself is drawn anew when its hole opens.
-        event.currentTarget.ownerSVGElement?.setPointerCapture(event.pointerId)
+        event.currentTarget.ownerSVGElement!.setPointerCapture(event.pointerId)
         drag.start(element, event)
         selectElement(element.key)
       },
@@ -225,11 +226,11 @@ export function useLayoutEditing(options: Options) {
         const shownNow = (shown: number) => numbers[next.indexOf(groundOf(shown))] ?? shown
         // Refused, it leaves everything as it was.
         source.read().setHoleOrder(next)
-        if (activeHole !== null) setActiveHole(shownNow(activeHole))
+        if (activeHole !== null) openHole.set(shownNow(activeHole))
         if (placing) setPlacing({ ...placing, holeNumber: shownNow(placing.holeNumber) })
       },
     }
-  }, [source, editor, drag, projection, greens, isPractice])
+  }, [source, editor, openHole, drag, projection, greens, isPractice])
 
   useEffect(() => {
     // The end of a drag under way would undo an undo by key.
@@ -245,7 +246,7 @@ export function useLayoutEditing(options: Options) {
     ...useUndoOf(layoutParts),
     holes,
     activeHole,
-    openings,
+    visits,
     selectedKey,
     placing,
     cursor,

@@ -99,7 +99,6 @@ export function FootprintMapCanvas(props: FootprintMapCanvasProps) {
   return (
     <FootprintSceneContext value={shown}>
       <MapCanvas
-        touchPan
         zoomButtons
         className={styles.map}
         origin={origin}

@@ -36,7 +36,6 @@ export function FramedMap({ courseId, frame, opening, fitKey = '', children }: F
         openingRadiusM={shown.radiusM}
         fitKey={`${fitKey} ${fits}`}
         tileLayers={tileLayers}
-        touchPan
         zoomButtons
       >
         {children}
