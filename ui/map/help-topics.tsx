@@ -387,8 +387,8 @@ export const helpTopics = {
           </>,
         )}
         <p>
-          Drag a marker to move it; <b>Delete</b> or the <b>×</b> on its row removes it. <b>Esc</b>
-          cancels a placement you started.
+          Drag a marker to move it; the <b>×</b> on its row removes it. <b>Esc</b> cancels a
+          placement you started.
         </p>
       </>
     ),

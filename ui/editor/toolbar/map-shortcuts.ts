@@ -38,7 +38,6 @@ export const editorShortcuts: readonly MapShortcut[] = [
 export const holePlacementShortcuts: readonly MapShortcut[] = [
   { keys: 'Click', what: "Select a tee, aim point or pin; another hole's goes to that hole" },
   { keys: 'Drag', what: 'Move what you pressed on; beside it, pan' },
-  { keys: 'Delete', what: 'Delete the selection' },
   { keys: 'Esc', what: 'Stop placing' },
   ...onEveryMap,
 ]

@@ -63,19 +63,17 @@ function HoleLayoutView(props: ViewProps) {
   const hillshade = useCanvasHillshade(layout.canvas, isHillshadeShown)
   const slope = useHeightmapSlope(layout.canvas ?? null)
   const [view, setView] = useState<MapViewController | null>(null)
-  const { selectedKey } = editing
-  const { stopPlacing, deleteLayoutElement } = editing.actions
+  const { stopPlacing } = editing.actions
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (isFieldKeyEvent(event)) return
       if (event.key === 'Escape') stopPlacing()
-      if (event.key === 'Delete' && selectedKey) deleteLayoutElement(selectedKey)
       const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey
       if (isPlain && showAll.keys.includes(event.key)) view?.reset()
     }
     addEventListener('keydown', onKey)
     return () => removeEventListener('keydown', onKey)
-  }, [stopPlacing, selectedKey, deleteLayoutElement, view])
+  }, [stopPlacing, view])
 
   return (
     <div className={styles.step}>
