@@ -16,10 +16,10 @@ export function PageArea({ as: Area = 'div', page, children }: PageAreaProps) {
   useLayoutEffect(() => {
     const element = area.current!
     // Keys scroll what has the focus. A page that is kept while another is shown may still hold it.
-    const holder = document.activeElement
-    if (!element.contains(holder) || !holder?.checkVisibility()) {
-      element.focus({ preventScroll: true })
-    }
+    const holder = document.activeElement!
+    const isInUse = element.contains(holder) && holder.checkVisibility()
+    const isAbove = holder.closest('[role=menu], [role=dialog]')
+    if (!isInUse && !isAbove) element.focus({ preventScroll: true })
     // Done on leaving: the next page may scroll to where it was left.
     return () => element.scrollTo(0, 0)
   }, [page])
