@@ -1,7 +1,8 @@
-import { Suspense, useLayoutEffect, useRef } from 'react'
+import { Suspense } from 'react'
 import { Outlet, useLocation } from 'react-router'
 import { PageErrorBoundary } from '../frame/errors/page-error-boundary'
 import { GuardedLink } from '../frame/guarded-link'
+import { PageArea } from '../frame/page-area'
 import { Spinner } from '../kit/loading'
 import styles from './admin-shell.module.css'
 import { adminTabs } from './admin-tabs'
@@ -11,11 +12,6 @@ import { useSupportSummary } from './support/support-queries'
 export default function AdminShell({ isWindowsDesktop }: { isWindowsDesktop: boolean }) {
   const needReply = useSupportSummary().data?.open ?? 0
   const { pathname } = useLocation()
-  const pageArea = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
-  useLayoutEffect(() => {
-    pageArea.current?.scrollTo(0, 0)
-  }, [pathname])
 
   return (
     <div className={styles.shell}>
@@ -39,14 +35,14 @@ export default function AdminShell({ isWindowsDesktop }: { isWindowsDesktop: boo
             </GuardedLink>
           ))}
       </nav>
-      <div ref={pageArea} className={styles.page}>
+      <PageArea page={pathname}>
         <HalfFilledGuard />
         <PageErrorBoundary>
           <Suspense fallback={<Spinner className={styles.loading} />}>
             <Outlet />
           </Suspense>
         </PageErrorBoundary>
-      </div>
+      </PageArea>
     </div>
   )
 }

@@ -11,7 +11,6 @@ import { ToastHost } from '../kit/toast'
 import { AppRoutes } from './app-routes'
 import { keepNumbersWhileScrolling } from './keep-numbers-while-scrolling'
 import { refuseDroppedFiles } from './refuse-dropped-files'
-import { scrollByKeys } from './scroll-by-keys'
 import { takeDecimalCommas } from './take-decimal-commas'
 
 /** Starts the page. Not in strict mode: several effects must run only once. */
@@ -19,7 +18,6 @@ export function pageBootstrap(container: HTMLElement) {
   startTelemetry()
   refuseDroppedFiles()
   keepNumbersWhileScrolling()
-  scrollByKeys()
   takeDecimalCommas()
   listenBeforeRouter()
   // The boundaries write their own line for each failure, so React's is left out.

@@ -20,7 +20,7 @@ type DialogProps = {
   size?: 'sm' | 'md' | 'lg' | 'xl'
   layer?: 'dialog' | 'confirm'
   role?: 'dialog' | 'alertdialog'
-  /** Gives the first focus to the panel itself, where no control asks for it. */
+  /** Gives the first focus to what the dialog says, where no control asks for it. */
   focusPanel?: boolean
   className?: string
   children?: ReactNode
@@ -42,6 +42,7 @@ export function Dialog({
   children,
 }: DialogProps) {
   const opener = useRef<Element | null>(null)
+  const body = useRef<HTMLDivElement>(null)
   const pressedBackdrop = useRef(false)
   return (
     <Primitive.Root open={open} onOpenChange={next => !next && onClose?.()}>
@@ -76,9 +77,9 @@ export function Dialog({
             data-size={size}
             onOpenAutoFocus={event => {
               opener.current = document.activeElement
-              if (!focusPanel || !(event.currentTarget instanceof HTMLElement)) return
+              if (!focusPanel) return
               event.preventDefault()
-              event.currentTarget.focus()
+              body.current?.focus()
             }}
             onCloseAutoFocus={event => {
               event.preventDefault()
@@ -108,7 +109,10 @@ export function Dialog({
                 </button>
               )}
             </header>
-            <div className={styles.body}>{children}</div>
+            {/* With the focus, it scrolls by keys. */}
+            <div ref={body} tabIndex={-1} className={styles.body}>
+              {children}
+            </div>
             {footer && <footer className={styles.footer}>{footer}</footer>}
           </Primitive.Content>
         </div>

@@ -1,8 +1,9 @@
-import { type RefObject, Suspense, useEffect, useLayoutEffect, useRef } from 'react'
-import { Outlet, useLocation, useNavigationType } from 'react-router'
+import { Suspense, useEffect } from 'react'
+import { Outlet, useLocation } from 'react-router'
 import { useAskBeforeBack } from '../../frame/ask-before-back'
 import { ErrorBoundary } from '../../frame/errors/error-boundary'
 import { PageErrorBoundary } from '../../frame/errors/page-error-boundary'
+import { PageArea } from '../../frame/page-area'
 import { locateUser, rememberLastKnownPosition } from '../../frame/user-position'
 import { Spinner } from '../../kit/loading'
 import { AnnouncementBanner } from '../announcements/announcement-banner'
@@ -18,12 +19,7 @@ export function AppShell() {
   useUnheardJobEnds()
   useRememberPosition()
   useAskBeforeBack()
-  const { pathname, key } = useLocation()
-  const pageArea = useRef<HTMLElement>(null)
-  // Each page begins at its top. Done on leaving the last one: the next may scroll to where it was left.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another page is the reason to scroll
-  useLayoutEffect(() => () => pageArea.current?.scrollTo(0, 0), [pathname])
-  useScrollOnReturn(pageArea, key)
+  const { pathname } = useLocation()
 
   return (
     <div className={styles.shell}>
@@ -31,40 +27,16 @@ export function AppShell() {
       <ErrorBoundary label="announcements" fallback={() => null}>
         <AnnouncementBanner app="desktop" />
       </ErrorBoundary>
-      <main ref={pageArea} className={styles.page}>
+      <PageArea as="main" page={pathname}>
         <PageErrorBoundary>
           <Suspense fallback={<Spinner className={styles.loading} />}>
             <Outlet />
           </Suspense>
         </PageErrorBoundary>
-      </main>
+      </PageArea>
       <FooterStatusBar />
     </div>
   )
-}
-
-const leftAt = new Map<string, number>()
-
-/** Who goes back finds the page where they left it, once it is long enough again. */
-function useScrollOnReturn(pageArea: RefObject<HTMLElement | null>, key: string) {
-  const isReturn = useNavigationType() === 'POP'
-  useLayoutEffect(() => {
-    const area = pageArea.current!
-    const keep = () => leftAt.set(key, area.scrollTop)
-    const place = isReturn ? (leftAt.get(key) ?? 0) : 0
-    const until = Date.now() + 2000
-    const timer = setInterval(() => {
-      const isThere = area.scrollHeight - area.clientHeight >= place
-      if (isThere && place > 0) area.scrollTop = place
-      if (!isThere && Date.now() < until) return
-      clearInterval(timer)
-      area.addEventListener('scroll', keep)
-    }, 30)
-    return () => {
-      clearInterval(timer)
-      area.removeEventListener('scroll', keep)
-    }
-  }, [pageArea, key, isReturn])
 }
 
 /** The game asks the host for a recent position when it starts. */

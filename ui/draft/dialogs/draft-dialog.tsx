@@ -250,7 +250,7 @@ function DraftChanges({ studio: { namer, onSelect }, rowLabels, onTakeBack }: Ch
     [lines, rowLabels, editedCells, shapeChanges, namer],
   )
   const { isOpen, toggle } = useFoldState()
-  const { list, remember, forget } = useTakeBackFocus<HTMLElement>(groups)
+  const { list, remember } = useTakeBackFocus<HTMLElement>(groups)
   const takeBack = useCallback(
     (items: readonly DraftItem[]) => {
       onTakeBack()
@@ -302,10 +302,7 @@ function DraftChanges({ studio: { namer, onSelect }, rowLabels, onTakeBack }: Ch
           // While the question is open, it keeps the focus that the next "×" is to get.
           setTimeout(() => takeBack(asked))
         }}
-        onCancel={() => {
-          setAsked([])
-          forget()
-        }}
+        onCancel={() => setAsked([])}
       >
         This can't be undone.
       </ConfirmDialog>

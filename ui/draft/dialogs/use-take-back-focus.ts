@@ -13,6 +13,8 @@ export function useTakeBackFocus<List extends HTMLElement>(shown: unknown) {
     if (!pressed.current) return
     const { level, place } = pressed.current
     pressed.current = null
+    // The button may be there still, and the player somewhere else by now.
+    if (document.activeElement !== document.body) return
     const ofLevel = buttonsIn(list, level)
     const next = ofLevel[place] ?? ofLevel.at(-1) ?? buttonsIn(list)[0]
     const rest = list.current?.closest<HTMLElement>('[role="dialog"]')
@@ -26,11 +28,7 @@ export function useTakeBackFocus<List extends HTMLElement>(shown: unknown) {
     if (!level) return
     pressed.current = { level, place: buttonsIn(list, level).indexOf(button as HTMLElement) }
   }, [])
-  /** Nothing is taken back after all: what changes the list next is not to take the focus. */
-  const forget = useCallback(() => {
-    pressed.current = null
-  }, [])
-  return { list, remember, forget }
+  return { list, remember }
 }
 
 const buttonsIn = ({ current: list }: RefObject<HTMLElement | null>, level?: string) => [

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/card/hole-checks'
 import {
   type GuideStep,
@@ -6,6 +6,7 @@ import {
   stepById,
   worksOnMap,
 } from '../../../course/draft/steps/studio-steps'
+import { PageArea } from '../../frame/page-area'
 import { Button } from '../../kit/button'
 import { StudioTourRunner } from '../tour/studio-tour-runner'
 import { hasTour } from '../tour/tour-stops'
@@ -68,12 +69,6 @@ export function StudioStepFrame({
   const [replay, setReplay] = useState({ stepId, count: 0 })
   // The tour was asked for at that step alone.
   if (replay.stepId !== stepId) setReplay({ stepId, count: 0 })
-  const body = useRef<HTMLDivElement>(null)
-  // Steps share it, and each begins at its top.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another step is the reason to scroll.
-  useLayoutEffect(() => {
-    body.current?.scrollTo(0, 0)
-  }, [stepId])
   const step = steps.find(({ id }) => id === stepId) ?? stepById(stepId)
   const checkOf = (id: string) =>
     checked || cardSteps.has(id) ? stepToDo(id, card, coverage, expectedHoles) : null
@@ -170,9 +165,7 @@ export function StudioStepFrame({
               {notices}
             </div>
           )}
-          <div ref={body} className={styles.body}>
-            {children}
-          </div>
+          <PageArea page={stepId}>{children}</PageArea>
         </section>
       </div>
       <StudioTourRunner key={stepId} stepId={stepId} replay={replay.count} adding={isAdding} />

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
+import { BrowserRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openScreen } from '../../kit/test-screen'
 import { restoreSidebarsEvent } from '../../map/sidebar-fold'
@@ -100,20 +101,22 @@ test('a tour that was asked for at one step does not start at the next', async (
   localStorage.setItem('studio-tour:off', '1')
   const nothing = () => {}
   const at = (stepId: string) => (
-    <StudioStepFrame
-      header={null}
-      stepId={stepId}
-      progress={new Set()}
-      reachable={() => true}
-      go={nothing}
-      finish={nothing}
-      card={[]}
-      coverage={[]}
-      expectedHoles={0}
-    >
-      <div data-tour="scorecard-holes" />
-      <div data-tour="field-clubs-name" />
-    </StudioStepFrame>
+    <BrowserRouter>
+      <StudioStepFrame
+        header={null}
+        stepId={stepId}
+        progress={new Set()}
+        reachable={() => true}
+        go={nothing}
+        finish={nothing}
+        card={[]}
+        coverage={[]}
+        expectedHoles={0}
+      >
+        <div data-tour="scorecard-holes" />
+        <div data-tour="field-clubs-name" />
+      </StudioStepFrame>
+    </BrowserRouter>
   )
   const screen = await openScreen(at('scorecard'))
   const settle = async () => {
