@@ -84,7 +84,10 @@ export function SelectField<Value extends string>({
     // Enter picks from an open list. Else it would send the form, also while nothing in the list fits.
     onKeyDown(event) {
       const select = control.current
-      if (event.key !== 'Enter' || !select || select.state.focusedOption) return
+      if (!select || select.state.focusedOption) return
+      // Tab picks, too. Before the list is there, it would drop the text that was typed for it.
+      if (event.key === 'Tab' && rest.isLoading && select.props.inputValue) event.preventDefault()
+      if (event.key !== 'Enter') return
       event.preventDefault()
       if (!select.props.menuIsOpen) select.openMenu('first')
     },

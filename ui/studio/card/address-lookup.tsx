@@ -4,6 +4,7 @@ import type { LatLon } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
 import { untilSignedIn } from '../../frame/password-needed'
 import { Button } from '../../kit/button'
+import { moveThroughResults } from '../../kit/move-through-results'
 import { TextField } from '../../kit/text-field'
 import { usePressOutside } from '../../kit/use-press-outside'
 import styles from './place-fields.module.css'
@@ -52,7 +53,13 @@ export function AddressLookup({ label, value, onChange, near = null }: Props) {
   }
 
   return (
-    <div ref={box} className={styles.address} data-tour="club-address">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are pressed in its field and list
+    <div
+      ref={box}
+      className={styles.address}
+      data-tour="club-address"
+      onKeyDown={moveThroughResults}
+    >
       <TextField
         label={label}
         hint={note}

@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from 'react'
+import type { KeyboardEvent, ReactNode, SyntheticEvent } from 'react'
 import { classNames } from '../../kit/class-names'
 import styles from './card-grid.module.css'
 
@@ -12,7 +12,7 @@ type Props<Cell> = {
 /** Up to nine holes side by side, with a row for each thing that a card says of them. */
 export function CardGrid<Cell>({ cells, holeNumber, rows, className }: Props<Cell>) {
   return (
-    <table className={classNames(styles.grid, className)} onKeyDown={moveByKey}>
+    <table className={classNames(styles.grid, className)}>
       <thead>
         <tr>
           <th scope="row">Hole</th>
@@ -39,30 +39,41 @@ export function CardGrid<Cell>({ cells, holeNumber, rows, className }: Props<Cel
   )
 }
 
-/**
- * The nines of a card. It is read across both: from hole 9, Tab goes on to hole 10 and not to the next
- * row.
- */
+/** The nines of a card. Its keys go across both: from hole 9 on to hole 10. */
 export function CardNines({ className, children }: { className?: string; children: ReactNode }) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings the look of a form
-    <div role="group" aria-label="Holes" className={className} onKeyDown={tabAcross}>
+    <div
+      role="group"
+      aria-label="Holes"
+      className={className}
+      onKeyDown={event => {
+        if (event.ctrlKey || event.metaKey || event.altKey) return
+        if (event.key === 'Tab') tabAcross(event)
+        else moveByKey(event)
+      }}
+    >
       {children}
     </div>
   )
 }
 
+/** The cells of each row, and which of them the event comes from. */
+function cellsAcross({ currentTarget, target }: SyntheticEvent<HTMLElement>) {
+  const grids = [...currentTarget.querySelectorAll('table')]
+  const rows = [...grids[0]!.rows].map((_, row) =>
+    grids.flatMap(grid => [...grid.rows[row]!.querySelectorAll('td')]),
+  )
+  const isIn = (cell: HTMLElement) => cell.contains(target as HTMLElement)
+  const y = rows.findIndex(row => row.some(isIn))
+  return { rows, y, x: rows[y]?.findIndex(isIn) ?? -1 }
+}
+
 function tabAcross(event: KeyboardEvent<HTMLElement>) {
-  if (event.key !== 'Tab' || event.ctrlKey || event.metaKey || event.altKey) return
-  const grids = [...event.currentTarget.querySelectorAll('table')]
-  const rowCount = Math.max(0, ...grids.map(({ rows }) => rows.length))
-  const cells = Array.from({ length: rowCount }, (_, row) =>
-    grids.flatMap(({ rows }) => [
-      ...(rows[row]?.querySelectorAll<HTMLElement>('td input, td select') ?? []),
-    ]),
-  ).flat()
-  const at = cells.indexOf(event.target as HTMLElement)
-  const next = at < 0 ? undefined : cells[at + (event.shiftKey ? -1 : 1)]
+  const cells = cellsAcross(event).rows.flat()
+  const inputs = cells.flatMap(cell => [...cell.querySelectorAll<HTMLElement>('input, select')])
+  const at = inputs.indexOf(event.target as HTMLElement)
+  const next = at < 0 ? undefined : inputs[at + (event.shiftKey ? -1 : 1)]
   if (!next) return
   event.preventDefault()
   next.focus()
@@ -77,23 +88,18 @@ const steps: Record<string, [across: number, down: number]> = {
 }
 
 /** Arrows and Enter go from cell to cell, as in a spreadsheet. */
-function moveByKey(event: KeyboardEvent<HTMLTableElement>) {
+function moveByKey(event: KeyboardEvent<HTMLElement>) {
   const step = steps[event.key]
-  const { target, currentTarget: table } = event
-  if (!step || event.ctrlKey || event.metaKey || event.altKey) return
-  if (!(target instanceof HTMLInputElement) || target.type !== 'text') return
-  const cell = target.closest('td')
-  const row = cell?.parentElement
-  if (!cell || !(row instanceof HTMLTableRowElement)) return
+  const { target } = event
+  if (!step || !(target instanceof HTMLInputElement) || target.type !== 'text') return
   event.preventDefault()
   const back = event.key === 'Enter' && event.shiftKey ? -1 : 1
   const [across, down] = step
-  let x = cell.cellIndex
-  let y = row.rowIndex
+  let { rows, x, y } = cellsAcross(event)
   for (;;) {
     x += across
     y += down * back
-    const next = table.rows[y]?.cells[x]
+    const next = rows[y]?.[x]
     if (!next) return
     const input = next.querySelector<HTMLInputElement>('input[type="text"]')
     if (!input) continue

@@ -141,25 +141,27 @@ test('arrows and Enter lead through a card, past what cannot be typed into', asy
   const screen = await openAt(
     '/',
     <Record>
-      <CardGrid
-        cells={[1, 2, 3]}
-        holeNumber={hole => hole}
-        rows={['Yds', 'Par'].map(label => ({
-          label,
-          cell: hole =>
-            hole === 2 && label === 'Yds' ? (
-              '–'
-            ) : (
-              <CardCell
-                table="x"
-                rowId={`${hole}`}
-                field={label}
-                label={`${label} ${hole}`}
-                value={4}
-              />
-            ),
-        }))}
-      />
+      <CardNines>
+        <CardGrid
+          cells={[1, 2, 3]}
+          holeNumber={hole => hole}
+          rows={['Yds', 'Par'].map(label => ({
+            label,
+            cell: hole =>
+              hole === 2 && label === 'Yds' ? (
+                '–'
+              ) : (
+                <CardCell
+                  table="x"
+                  rowId={`${hole}`}
+                  field={label}
+                  label={`${label} ${hole}`}
+                  value={4}
+                />
+              ),
+          }))}
+        />
+      </CardNines>
     </Record>,
   )
   await screen.focus(screen.find('[aria-label="Yds 1"]'))
@@ -192,7 +194,7 @@ async function directory(address: string | URL, { method, body }: RequestInit = 
   return Response.json({ items: found?.[1] ?? [] })
 }
 
-test('Tab runs along both nines of a row before it comes to the next', async () => {
+test('Tab and the arrows run along both nines of a row', async () => {
   const nine = (holes: number[]) => (
     <CardGrid
       cells={holes}
@@ -227,7 +229,9 @@ test('Tab runs along both nines of a row before it comes to the next', async () 
     await act(async () => void document.activeElement!.dispatchEvent(key))
     seen.push(document.activeElement?.getAttribute('aria-label'))
   }
-  expect(seen).toEqual(['Par 10', 'HCP 8', 'Par 10'])
+  await screen.press('ArrowLeft')
+  seen.push(document.activeElement?.getAttribute('aria-label'))
+  expect(seen).toEqual(['Par 10', 'HCP 8', 'Par 10', 'Par 9'])
   await screen.close()
 })
 

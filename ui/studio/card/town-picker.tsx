@@ -377,15 +377,15 @@ function TownByName(props: TownByNameProps) {
         // The server knows towns by more than the words of the list.
         filterOption={null}
         disabled={isLoading}
+        isLoading={name.length >= 2 && !isFetched}
+        loadingMessage={() => 'Searching…'}
         placeholder={isLoading ? 'Loading…' : adding.isPending ? 'Adding…' : 'Search for the town'}
         noOptionsMessage={() =>
           name.length < 2
             ? "Type the town's name"
             : data
               ? 'No town by that name. To add one, pick its country and state first.'
-              : isFetched
-                ? townsFailed
-                : 'Searching…'
+              : townsFailed
         }
         onInputChange={typedText(setText)}
         onChange={choose}

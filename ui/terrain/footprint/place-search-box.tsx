@@ -5,6 +5,7 @@ import { failureText } from '../../frame/failure-text'
 import { untilSignedIn } from '../../frame/password-needed'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
+import { moveThroughResults } from '../../kit/move-through-results'
 import { usePressOutside } from '../../kit/use-press-outside'
 import styles from './place-search-box.module.css'
 
@@ -64,7 +65,10 @@ export function PlaceSearchBox({ placeholder, onPlaceSelected }: Props) {
         event.preventDefault()
         void search()
       }}
-      onKeyDown={event => event.key === 'Escape' && close()}
+      onKeyDown={event => {
+        if (event.key === 'Escape') close()
+        moveThroughResults(event)
+      }}
     >
       <FormInput
         type="search"

@@ -1,0 +1,11 @@
+import type { KeyboardEvent } from 'react'
+
+/** The arrow keys lead from a search field into the list of what it found, and back. */
+export function moveThroughResults(event: KeyboardEvent<HTMLElement>) {
+  const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('input, li button')]
+  const next = step && stops[stops.indexOf(event.target as HTMLElement) + step]
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}
