@@ -255,6 +255,13 @@ function AlignStep(props: Props) {
 
   const patch = (id: string, change: LayerPatch) => {
     setLooks(before => new Map(before).set(id, { ...lookOf(id), ...change }))
+    if (id === shapesLayerId || id === canopyLayerId) {
+      // The map keeps how its layers are shown, whatever a new document says.
+      const isOfRow = (layerId: string) =>
+        canopyLayerIds.includes(layerId) === (id === canopyLayerId)
+      const layerIds = document?.layers.map(layer => layer.id).filter(isOfRow)
+      editor.current?.setShapes({ ...change, layerIds })
+    }
     const ids = overlayIdsOf(id)
     const [inner] = ids
     if (!inner) return
