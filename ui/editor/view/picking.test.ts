@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { shape, square } from '../shapes.fixture'
-import { findInsertion, pickOverlay, pickShape, pickVertex } from './picking'
+import { findInsertion, pickHandle, pickOverlay, pickShape, pickVertex } from './picking'
 import { viewSizes } from './view-sizes'
 import { framing, wheelFactor, zoomedAbout } from './viewport'
 
@@ -41,6 +41,25 @@ test('a press takes no vertex of the ground round a shape, unless that is select
   expect(pick([ground])).toBeUndefined()
   expect(pick([ground], ['ground'])).toBe('ground')
   expect(pick([ground, path])).toBe('path')
+})
+
+test('of two handles near the pointer the nearer one is taken', () => {
+  const bent = shape('bent', {
+    renderType: 'line',
+    points: [
+      [0, 0],
+      [30, 0],
+    ],
+    curveEnabled: true,
+    curveMode: 'bezier',
+    bezierControls: [
+      [
+        [10, 0],
+        [16, 0],
+      ],
+    ],
+  })
+  expect(pickHandle(bent, 0, [15, 0], 6)?.position).toEqual([16, 0])
 })
 
 test('a vertex goes into the edge nearest to the pointer', () => {
