@@ -6,8 +6,9 @@ import type { Point, Ring } from '../../../course/geometry/point'
 import { type Polygon, unionPolygons } from '../../../course/geometry/polygon-operations'
 import { ringArea } from '../../../course/geometry/ring-area'
 import type { LayoutFeature } from '../../../course/layout/records'
-import { catmullRomToBezier, defaultTension, isClosed } from '../bezier/bezier-controls'
+import { defaultTension, isClosed, isStraightSegment } from '../bezier/bezier-controls'
 import { pointDistance } from '../canvas/hit-tests'
+import { seededControls } from '../new-shape'
 import { newShapeOf } from '../shape-transforms'
 import { EdgeGrid } from './edge-grid'
 import { cleanRing, edgePosition, edgesOf, isBetween, snapRings } from './snap-rings'
@@ -124,13 +125,18 @@ export function mergedShape(
   const { rings, sources } = unionWithToleranceLadder(outlines)
   const points = bridgeRings(rings.map(ring => reinsertSourcePoints(ring, sources)))
   if (!points || points.length < 3) return null
-  const { surface, curveEnabled, curveMode, curveTension = defaultTension } = first
-  const isCurved = curveEnabled && (curveMode === 'bezier' || curveMode === 'arc')
+  const { surface, curveEnabled, curveMode, curveTension: tension = defaultTension } = first
+  const hasHandles = curveEnabled && (curveMode === 'bezier' || curveMode === 'arc')
+  // Curved, a car park would bulge over what lies round it.
+  const isStraight = shapes.every(shape =>
+    shape.points.every((_, i) => isStraightSegment(shape, i)),
+  )
+  const edgeStyle = isStraight ? 'straight' : 'curved'
   return {
     ...first,
     ...newShapeOf(...shapes),
     name: `${surfaceWord(surface)}_${shapeCount + 1}`,
     points,
-    bezierControls: isCurved ? catmullRomToBezier(points, curveTension, true) : undefined,
+    bezierControls: hasHandles ? seededControls(points, true, { edgeStyle, tension }) : undefined,
   }
 }

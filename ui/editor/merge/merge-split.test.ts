@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { ringBounds } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
 import { ringArea } from '../../../course/geometry/ring-area'
+import { toBezierFeature } from '../bezier/to-bezier-feature'
+import { sampledOutline } from '../canvas/shape-outline'
 import { ShapeNames } from '../next-shape-name'
 import { duplicateShape } from '../shape-transforms'
 import { shape, square } from '../shapes.fixture'
@@ -78,6 +80,13 @@ test.each([
 test('points on a straight edge outlive the merge', () => {
   const withMiddle: Point[] = [[0, 0], [5, 0], ...square(10).slice(1)]
   expect(merge(withMiddle, square(10, [10, 0]))!.points).toContainEqual([5, 0])
+})
+
+test('areas with straight edges keep them as they become one', () => {
+  const carPark = (id: string, points: Point[]) =>
+    toBezierFeature(shape(id, { surface: 'concrete', points }))
+  const merged = mergedShape([carPark('a', square(10)), carPark('b', square(10, [10, 0]))], 2)!
+  expect(ringArea(sampledOutline(merged))).toBeCloseTo(200)
 })
 
 test('only areas of one surface are merged', () => {

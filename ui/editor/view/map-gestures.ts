@@ -64,10 +64,10 @@ export class MapGestures {
 
   /**
    * How near the pointer must come, in canvas metres: as many as given at zoom 1, but on a wide
-   * canvas, where that is next to nothing, at least a few pixels.
+   * canvas, where that is next to nothing, at least a few pixels. Small marks need more of them.
    */
-  private reach(metres: number): number {
-    return Math.max(metres / this.zoom, 0.4 * metres * this.metresPerPixel())
+  private reach(metres: number, pixels = 3): number {
+    return Math.max(metres / this.zoom, pixels * this.metresPerPixel())
   }
 
   private begin(press: Point, drag: Drag) {
@@ -114,7 +114,7 @@ export class MapGestures {
     if (selection.type !== 'point') return false
     const shape = this.pickableShapes().find(({ id }) => id === selection.featureId)
     if (shape?.curveMode !== 'bezier') return false
-    const handle = pickHandle(shape, selection.pointIndex, point, this.reach(10))
+    const handle = pickHandle(shape, selection.pointIndex, point, this.reach(10, 6))
     if (!handle) return false
     const { segmentIndex, controlIndex } = handle
     const target = { featureId: shape.id, segmentIndex, controlIndex }
@@ -127,7 +127,7 @@ export class MapGestures {
     const byId = new Map(this.pickableShapes().map(shape => [shape.id, shape]))
     for (const id of selectedIds(this.state.selection)) {
       const shape = byId.get(id)
-      const place = shape && findInsertion(shape, point, this.reach(10))
+      const place = shape && findInsertion(shape, point, this.reach(10, 6))
       if (place) return { featureId: id, ...place }
     }
     return null
@@ -269,7 +269,7 @@ export class MapGestures {
       const { isTracing } = this.session.drawing.get().wand
       if (!isTracing) this.session.trace.current?.([inside(point[0]), inside(point[1])])
     } else if (activeTool === 'spline') {
-      placePoint(this.session, point, this.reach(10))
+      placePoint(this.session, point, this.reach(10, 6))
     }
   }
 

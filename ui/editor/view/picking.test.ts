@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { shape, square } from '../shapes.fixture'
-import { findInsertion, pickOverlay, pickShape, pickVertex } from './picking'
+import { findInsertion, pickHandle, pickOverlay, pickShape, pickVertex } from './picking'
 import { viewSizes } from './view-sizes'
 import { framing, wheelFactor, zoomedAbout } from './viewport'
 
@@ -49,6 +49,25 @@ test('a press takes no vertex of the ground, unless that is selected, nor of a s
   expect(pick([ground, green, path])).toBe('path')
   expect(pick([ground, green])).toBe('green')
   expect(pick([green], ['green'], 10)).toBeUndefined()
+})
+
+test('of two handles near the pointer the nearer one is taken', () => {
+  const bent = shape('bent', {
+    renderType: 'line',
+    points: [
+      [0, 0],
+      [30, 0],
+    ],
+    curveEnabled: true,
+    curveMode: 'bezier',
+    bezierControls: [
+      [
+        [10, 0],
+        [16, 0],
+      ],
+    ],
+  })
+  expect(pickHandle(bent, 0, [15, 0], 6)?.position).toEqual([16, 0])
 })
 
 test('a vertex goes into the edge nearest to the pointer', () => {

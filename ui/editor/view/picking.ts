@@ -44,7 +44,9 @@ export function pickHandle(
   point: Point,
   reach: number,
 ): NodeHandle | undefined {
-  return nodeHandles(shape, node).find(({ position }) => pointDistance(position, point) <= reach)
+  const distance = ({ position }: NodeHandle) => pointDistance(position, point)
+  const [nearest] = nodeHandles(shape, node).toSorted((a, b) => distance(a) - distance(b))
+  return nearest && distance(nearest) <= reach ? nearest : undefined
 }
 
 /** The marks on a small shape would leave nothing of it to drag: its nodes are for a closer look. */
