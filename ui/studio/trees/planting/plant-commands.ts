@@ -216,12 +216,13 @@ export function plantCommands(
   return {
     tap(x: number, y: number, reach: number, tap: PlantTap) {
       const context = read()
-      if (tap !== 'pick' && tap !== 'toggle') return place(context, tap, x, y)
-      const plant = plantNear(context, x, y, reach)
-      const before = tap === 'toggle' ? context.tools.picked : []
-      const others = before.filter(key => !plant || keyText(key) !== keyText(plant.key))
-      const isAdded = plant && others.length === before.length
-      patch({ picked: isAdded ? [...others, plant.key] : others })
+      if (tap === 'tree' || tap === 'rock') return place(context, tap, x, y)
+      const key = plantNear(context, x, y, reach)?.key
+      if (tap === 'pick') return patch({ picked: key ? [key] : [] })
+      if (!key) return
+      const { picked } = context.tools
+      const others = picked.filter(other => keyText(other) !== keyText(key))
+      patch({ picked: others.length < picked.length ? others : [...picked, key] })
     },
 
     plantAt(x: number, y: number, reach: number): PlantSpot | null {

@@ -3,11 +3,10 @@
  * sees them; whatever is not about a plant goes on to it.
  */
 import type { Point } from '../../../../course/geometry/point'
+import { coverageScale } from '../drawn/plant-painter'
 import type { PlantDrag, PlantScene, PlantSpot, PlantTap } from '../stored/plant-scene'
 
 const reachPx = 22
-/** Pixels a metre, below which nobody sees single trees: a drag takes none, unless it was picked. */
-const crownsShowAt = 0.5
 /** A press that travels no farther is a tap. */
 const clickSlopPx = 8
 
@@ -36,8 +35,8 @@ type Press = {
   tap: PlantTap
   /** The map gets none of its events. */
   isTaken: boolean
-  /** What is held, and the way from the pointer to its middle. */
-  held: { plant: PlantSpot; offset: Point } | null
+  /** What a drag moves, and the way from the pointer to its middle. */
+  held: { plant: PlantSpot; offset: Point; isPicked: boolean } | null
   isDragged: boolean
   isOver: boolean
 }
@@ -60,39 +59,31 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
   const pressOf = ({ pointerId }: PointerEvent) =>
     press && !press.isOver && press.pointer === pointerId ? press : null
 
-  function hold(point: Point, reach: number): Press['held'] {
-    const { picked, plantAt, onTap } = view.scene()
-    // A neighbour of a picked plant is picked like any other.
-    const near = plantAt(...point, reach)
-    const already = picked.find(({ x, y, d }) =>
-      near
-        ? x === near.x && y === near.y
-        : Math.hypot(x - point[0], y - point[1]) <= Math.max(d / 2, reach),
+  /** A picked plant before its neighbours. From afar nobody sees another one, and a drag means the map. */
+  function hold([x, y]: Point, scale: number): Press['held'] {
+    const { picked, plantAt } = view.scene()
+    const reach = reachPx / scale
+    const already = picked.find(
+      plant => Math.hypot(plant.x - x, plant.y - y) <= Math.max(plant.d / 2, reach),
     )
-    const plant = already ?? near
-    if (!plant || (!already && reachPx / reach < crownsShowAt)) return null
-    if (!already) onTap(...point, reach, 'pick')
-    return { plant, offset: [plant.x - point[0], plant.y - point[1]] }
+    const plant = already ?? (scale < coverageScale ? null : plantAt(x, y, reach))
+    return plant && { plant, offset: [plant.x - x, plant.y - y], isPicked: plant === already }
   }
 
   function onDown(event: PointerEvent) {
     if (!event.isPrimary) return
     press = null
-    const wanted = view.tap()
-    if (!wanted || event.button !== 0 || isMapControlEvent(event)) return
+    const tap = view.tap()
+    if (!tap || event.button !== 0 || isMapControlEvent(event)) return
     // A size being typed is meant for what is picked now, not for what this press picks.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     const { point, scale } = view.place(event)
-    const reach = reachPx / scale
-    const tap = wanted === 'pick' && (event.ctrlKey || event.metaKey) ? 'toggle' : wanted
-    const held = tap === 'pick' ? hold(point, reach) : null
-    const isBeside =
-      tap === 'pick' ? !held : tap === 'toggle' && !view.scene().plantAt(...point, reach)
+    const held = tap === 'pick' ? hold(point, scale) : null
     press = {
       pointer: event.pointerId,
       from: [event.clientX, event.clientY],
       tap,
-      isTaken: !isBeside,
+      isTaken: held !== null || tap !== 'pick',
       held,
       isDragged: false,
       isOver: false,
@@ -103,18 +94,21 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
     element.setPointerCapture(event.pointerId)
   }
 
-  const travelled = ({ clientX, clientY }: PointerEvent, { from }: Press) =>
-    Math.hypot(clientX - from[0], clientY - from[1])
-
   function onMove(event: PointerEvent) {
     const present = pressOf(event)
-    if (!present?.isTaken) return
-    swallow(event)
-    const { held } = present
-    present.isDragged ||= travelled(event, present) > clickSlopPx
-    if (!held || !present.isDragged) return
+    if (!present) return
+    const { from, held, isTaken } = present
+    if (isTaken) swallow(event)
+    if (!present.isDragged) {
+      const travelled = Math.hypot(event.clientX - from[0], event.clientY - from[1])
+      if (travelled <= clickSlopPx) return
+      present.isDragged = true
+      if (held && !held.isPicked) view.scene().onTap(held.plant.x, held.plant.y, 0, 'pick')
+    }
+    if (!held) return
+    const { plant, offset } = held
     const [x, y] = view.place(event).point
-    view.showDrag({ plant: held.plant, x: x + held.offset[0], y: y + held.offset[1] })
+    view.showDrag({ plant, x: x + offset[0], y: y + offset[1] })
   }
 
   function onUp(event: PointerEvent) {
@@ -123,15 +117,16 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
     release(present)
     const { held, isDragged, isTaken, tap } = present
     if (isTaken) swallow(event)
+    const { onDrag, onTap } = view.scene()
     const { point, scale } = view.place(event)
-    if (held) {
+    const [x, y] = point
+    if (!isDragged) {
+      const isToggle = tap === 'pick' && (event.ctrlKey || event.metaKey)
+      onTap(x, y, reachPx / scale, isToggle ? 'toggle' : tap)
+    } else if (held) {
       const { plant, offset } = held
       view.keepDrag()
-      const moved =
-        isDragged && view.scene().onDrag(point[0] + offset[0], point[1] + offset[1], plant)
-      if (!moved) view.showDrag(null)
-    } else if (travelled(event, present) <= clickSlopPx) {
-      view.scene().onTap(...point, reachPx / scale, tap)
+      if (!onDrag(x + offset[0], y + offset[1], plant)) view.showDrag(null)
     }
   }
 
