@@ -161,6 +161,11 @@ test('Ctrl adds a tree to those that are picked, and takes it off again', () => 
   expect(picked()).toEqual([20])
 })
 
+test('a rock comes before the tree that it is drawn over', () => {
+  const plants = testPlants({ trees: treeSet({ x: 0, y: 0, crown: 8 }), rocks: [rock(1)] })
+  expect([0, 3].map(x => plants.plantAt(x, 0, 0)?.kind)).toEqual(['rock', 'tree'])
+})
+
 test('several picked plants are called by their numbers', () => {
   expect(severalTitle(4158, 1)).toBe('4,158 trees and 1 rock')
 })

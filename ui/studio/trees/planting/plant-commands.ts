@@ -23,7 +23,7 @@ import {
   lonLatRing,
   parseTreeAreaShapeId,
 } from '../stored/drawn-tree-areas'
-import type { PlantSpot, PlantTap, ShownRock } from '../stored/plant-scene'
+import type { PlantSpot, PlantTap } from '../stored/plant-scene'
 import { pickTreeAt } from '../stored/tree-set'
 import {
   copyPlant,
@@ -182,29 +182,23 @@ export function plantCommands(
 
   function plantNear(context: PlantState, x: number, y: number, reach: number) {
     if (isOnOutline(context, x, y, reach)) return null
+    const distance = (spot: PlantSpot) => Math.hypot(spot.x - x, spot.y - y)
+    // Rocks are drawn over the trees.
+    const [rock] = context.rocks
+      .filter(candidate => distance(candidate) <= Math.max(candidate.d / 2, reach))
+      .sort((a, b) => distance(a) - distance(b))
+    if (rock) return { ...rock, key: rockPlantKey(rock.rock) }
     const found = pickTreeAt(context.trees, x, y, reach)
     const id = found?.set.ids[found.index]
-    const tree =
-      found && id && !isLaidByArea(id)
-        ? {
-            kind: 'tree' as const,
-            x: found.set.x[found.index]!,
-            y: found.set.y[found.index]!,
-            d: found.set.crown[found.index]!,
-            key: { kind: 'tree' as const, id },
-          }
-        : null
-    const distance = (spot: { x: number; y: number }) => Math.hypot(spot.x - x, spot.y - y)
-    let rock: ShownRock | null = null
-    let least = Infinity
-    for (const candidate of context.rocks) {
-      const away = distance(candidate)
-      if (away > Math.max(candidate.d / 2, reach) || away >= least) continue
-      rock = candidate
-      least = away
+    if (!found || !id || isLaidByArea(id)) return null
+    const { set, index } = found
+    return {
+      kind: 'tree' as const,
+      x: set.x[index]!,
+      y: set.y[index]!,
+      d: set.crown[index]!,
+      key: { kind: 'tree' as const, id },
     }
-    if (rock && (!tree || least < distance(tree))) return { ...rock, key: rockPlantKey(rock.rock) }
-    return tree
   }
 
   const refuseArea = (polygons: TreeArea['polygons'], spacingM: number): boolean => {

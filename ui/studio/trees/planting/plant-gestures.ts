@@ -6,7 +6,8 @@ import type { Point } from '../../../../course/geometry/point'
 import { coverageScale } from '../drawn/plant-painter'
 import type { PlantDrag, PlantScene, PlantSpot, PlantTap } from '../stored/plant-scene'
 
-const reachPx = 22
+/** Wider, it would take trees that nobody pressed: in a wood, free ground is never far from one. */
+const reachPx = 6
 /** A press that travels no farther is a tap. */
 const clickSlopPx = 8
 
@@ -35,7 +36,7 @@ type Press = {
   tap: PlantTap
   /** The map gets none of its events. */
   isTaken: boolean
-  /** What a drag moves, and the way from the pointer to its middle. */
+  /** What a drag moves, the way from the pointer to its middle, and whether it was picked before. */
   held: { plant: PlantSpot; offset: Point; isPicked: boolean } | null
   isDragged: boolean
   isOver: boolean
@@ -59,31 +60,36 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
   const pressOf = ({ pointerId }: PointerEvent) =>
     press && !press.isOver && press.pointer === pointerId ? press : null
 
-  /** A picked plant before its neighbours. From afar nobody sees another one, and a drag means the map. */
+  /** What is picked comes before its neighbours. */
   function hold([x, y]: Point, scale: number): Press['held'] {
     const { picked, plantAt } = view.scene()
     const reach = reachPx / scale
     const already = picked.find(
       plant => Math.hypot(plant.x - x, plant.y - y) <= Math.max(plant.d / 2, reach),
     )
-    const plant = already ?? (scale < coverageScale ? null : plantAt(x, y, reach))
-    return plant && { plant, offset: [plant.x - x, plant.y - y], isPicked: plant === already }
+    const plant = already ?? plantAt(x, y, reach)
+    // From afar nobody sees a single tree, and a drag there means the map.
+    const isUnseen = !already && plant?.kind === 'tree' && scale < coverageScale
+    if (!plant || isUnseen) return null
+    return { plant, offset: [plant.x - x, plant.y - y], isPicked: plant === already }
   }
 
   function onDown(event: PointerEvent) {
     if (!event.isPrimary) return
     press = null
-    const tap = view.tap()
-    if (!tap || event.button !== 0 || isMapControlEvent(event)) return
+    const tool = view.tap()
+    if (!tool || event.button !== 0 || isMapControlEvent(event)) return
     // A size being typed is meant for what is picked now, not for what this press picks.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     const { point, scale } = view.place(event)
-    const held = tap === 'pick' ? hold(point, scale) : null
+    const tap = tool === 'pick' && (event.ctrlKey || event.metaKey) ? 'toggle' : tool
+    const held = tool === 'pick' ? hold(point, scale) : null
+    if (held && !held.isPicked) view.scene().onTap(...point, reachPx / scale, tap)
     press = {
       pointer: event.pointerId,
       from: [event.clientX, event.clientY],
       tap,
-      isTaken: held !== null || tap !== 'pick',
+      isTaken: held !== null || tool !== 'pick',
       held,
       isDragged: false,
       isOver: false,
@@ -99,16 +105,10 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
     if (!present) return
     const { from, held, isTaken } = present
     if (isTaken) swallow(event)
-    if (!present.isDragged) {
-      const travelled = Math.hypot(event.clientX - from[0], event.clientY - from[1])
-      if (travelled <= clickSlopPx) return
-      present.isDragged = true
-      if (held && !held.isPicked) view.scene().onTap(held.plant.x, held.plant.y, 0, 'pick')
-    }
-    if (!held) return
-    const { plant, offset } = held
+    present.isDragged ||= Math.hypot(event.clientX - from[0], event.clientY - from[1]) > clickSlopPx
+    if (!held || !present.isDragged) return
     const [x, y] = view.place(event).point
-    view.showDrag({ plant, x: x + offset[0], y: y + offset[1] })
+    view.showDrag({ plant: held.plant, x: x + held.offset[0], y: y + held.offset[1] })
   }
 
   function onUp(event: PointerEvent) {
@@ -119,14 +119,14 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
     if (isTaken) swallow(event)
     const { onDrag, onTap } = view.scene()
     const { point, scale } = view.place(event)
-    const [x, y] = point
-    if (!isDragged) {
-      const isToggle = tap === 'pick' && (event.ctrlKey || event.metaKey)
-      onTap(x, y, reachPx / scale, isToggle ? 'toggle' : tap)
-    } else if (held) {
+    if (held && isDragged) {
       const { plant, offset } = held
       view.keepDrag()
-      if (!onDrag(x + offset[0], y + offset[1], plant)) view.showDrag(null)
+      if (!onDrag(point[0] + offset[0], point[1] + offset[1], plant)) view.showDrag(null)
+    } else if (!isDragged && (!held || held.isPicked)) {
+      // From afar, others stand within a pixel of the picked one that Ctrl takes off.
+      const [x, y] = tap === 'toggle' && held ? [held.plant.x, held.plant.y] : point
+      onTap(x, y, reachPx / scale, tap)
     }
   }
 
@@ -138,7 +138,7 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
   }
 
   const onMouse = (event: Event) => {
-    if (press?.isTaken && !(press.tap !== 'pick' && event.type === 'mousemove')) swallow(event)
+    if (press?.isTaken && (press.held || event.type !== 'mousemove')) swallow(event)
   }
   const end = new AbortController()
   const options = { capture: true, signal: end.signal }
