@@ -13,7 +13,7 @@ import { createCrownPictures, paintCrowns } from './crown-pictures'
 import { type PointSet, thinPoints, treeDetailScale, treeThinningStep } from './thin-points'
 
 /** Pixels a metre, below which single crowns cannot be told apart. */
-const coverageScale = 0.5
+export const coverageScale = 0.5
 const rockColours = { fill: '#44403c', outline: '#d6d3d1' } as const
 const leastRockPx = 5
 const plantedDotPx = 3

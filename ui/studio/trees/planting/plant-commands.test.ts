@@ -150,6 +150,22 @@ test('laid stones that are dragged together become rocks of their own; laid wood
   expect(tools.error).toBe("Wood laid on the course can't be moved yet")
 })
 
+test('Ctrl adds a tree to those that are picked, and takes it off again', () => {
+  const plants = testPlants({ trees: treeSet({ x: 0, y: 0 }, { x: 20, y: 0 }) })
+  const picked = () => plants.read().plants.map(({ x }) => x)
+  plants.tap(0, 0, 1, 'pick')
+  plants.tap(20, 0, 1, 'toggle')
+  plants.tap(50, 0, 1, 'toggle')
+  expect(picked(), 'free ground changes nothing').toEqual([0, 20])
+  plants.tap(0, 0, 1, 'toggle')
+  expect(picked()).toEqual([20])
+})
+
+test('a rock comes before the tree that it is drawn over', () => {
+  const plants = testPlants({ trees: treeSet({ x: 0, y: 0, crown: 8 }), rocks: [rock(1)] })
+  expect([0, 3].map(x => plants.plantAt(x, 0, 0)?.kind)).toEqual(['rock', 'tree'])
+})
+
 test('several picked plants are called by their numbers', () => {
   expect(severalTitle(4158, 1)).toBe('4,158 trees and 1 rock')
 })

@@ -23,7 +23,7 @@ import {
   lonLatRing,
   parseTreeAreaShapeId,
 } from '../stored/drawn-tree-areas'
-import type { PlantSpot, PlantTap, ShownRock } from '../stored/plant-scene'
+import type { PlantSpot, PlantTap } from '../stored/plant-scene'
 import { pickTreeAt } from '../stored/tree-set'
 import {
   copyPlant,
@@ -182,29 +182,23 @@ export function plantCommands(
 
   function plantNear(context: PlantState, x: number, y: number, reach: number) {
     if (isOnOutline(context, x, y, reach)) return null
+    const distance = (spot: PlantSpot) => Math.hypot(spot.x - x, spot.y - y)
+    // Rocks are drawn over the trees.
+    const [rock] = context.rocks
+      .filter(candidate => distance(candidate) <= Math.max(candidate.d / 2, reach))
+      .sort((a, b) => distance(a) - distance(b))
+    if (rock) return { ...rock, key: rockPlantKey(rock.rock) }
     const found = pickTreeAt(context.trees, x, y, reach)
     const id = found?.set.ids[found.index]
-    const tree =
-      found && id && !isLaidByArea(id)
-        ? {
-            kind: 'tree' as const,
-            x: found.set.x[found.index]!,
-            y: found.set.y[found.index]!,
-            d: found.set.crown[found.index]!,
-            key: { kind: 'tree' as const, id },
-          }
-        : null
-    const distance = (spot: { x: number; y: number }) => Math.hypot(spot.x - x, spot.y - y)
-    let rock: ShownRock | null = null
-    let least = Infinity
-    for (const candidate of context.rocks) {
-      const away = distance(candidate)
-      if (away > Math.max(candidate.d / 2, reach) || away >= least) continue
-      rock = candidate
-      least = away
+    if (!found || !id || isLaidByArea(id)) return null
+    const { set, index } = found
+    return {
+      kind: 'tree' as const,
+      x: set.x[index]!,
+      y: set.y[index]!,
+      d: set.crown[index]!,
+      key: { kind: 'tree' as const, id },
     }
-    if (rock && (!tree || least < distance(tree))) return { ...rock, key: rockPlantKey(rock.rock) }
-    return tree
   }
 
   const refuseArea = (polygons: TreeArea['polygons'], spacingM: number): boolean => {
@@ -216,12 +210,13 @@ export function plantCommands(
   return {
     tap(x: number, y: number, reach: number, tap: PlantTap) {
       const context = read()
-      if (tap !== 'pick' && tap !== 'toggle') return place(context, tap, x, y)
-      const plant = plantNear(context, x, y, reach)
-      const before = tap === 'toggle' ? context.tools.picked : []
-      const others = before.filter(key => !plant || keyText(key) !== keyText(plant.key))
-      const isAdded = plant && others.length === before.length
-      patch({ picked: isAdded ? [...others, plant.key] : others })
+      if (tap === 'tree' || tap === 'rock') return place(context, tap, x, y)
+      const key = plantNear(context, x, y, reach)?.key
+      if (tap === 'pick') return patch({ picked: key ? [key] : [] })
+      if (!key) return
+      const { picked } = context.tools
+      const others = picked.filter(other => keyText(other) !== keyText(key))
+      patch({ picked: others.length < picked.length ? others : [...picked, key] })
     },
 
     plantAt(x: number, y: number, reach: number): PlantSpot | null {

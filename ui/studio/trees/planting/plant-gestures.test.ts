@@ -6,13 +6,15 @@ import { handlePlantGestures } from './plant-gestures'
 const tree: PlantSpot = { kind: 'tree', x: 0, y: 0, d: 4 }
 
 /** A map with one tree in its middle; `clicks` are those that reach the map itself. */
-function testMap(onTap: (tap: PlantTap) => void) {
+function testMap(onTap: (tap: PlantTap) => void, scale = 1) {
   const map = document.body.appendChild(document.createElement('div'))
   const surface = map.appendChild(document.createElement('div'))
   map.setPointerCapture = () => {}
   const tool: { tap: PlantTap | null } = { tap: 'pick' }
   const clicks: number[] = []
+  const drags: string[] = []
   surface.addEventListener('click', event => clicks.push(event.clientX))
+  surface.addEventListener('pointermove', () => drags.push('map'))
   const end = handlePlantGestures(map, {
     scene: () => ({
       trees: [],
@@ -20,10 +22,10 @@ function testMap(onTap: (tap: PlantTap) => void) {
       picked: [],
       plantAt: x => (Math.abs(x) < 5 ? tree : null),
       onTap: (_x, _y, _reach, tap) => onTap(tap),
-      onDrag: () => false,
+      onDrag: () => drags.push('tree') > 0,
     }),
     tap: () => tool.tap,
-    place: ({ clientX, clientY }) => ({ point: [clientX, clientY], scale: 1 }),
+    place: ({ clientX, clientY }) => ({ point: [clientX, clientY], scale }),
     showDrag() {},
     keepDrag() {},
   })
@@ -39,6 +41,13 @@ function testMap(onTap: (tap: PlantTap) => void) {
     click(x: number) {
       for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'])
         send(type, x)
+    },
+    /** Answers what moved. */
+    drag() {
+      send('pointerdown', 0)
+      send('pointermove', 40)
+      send('pointerup', 40)
+      return drags
     },
   }
 }
@@ -61,6 +70,15 @@ test('each press does what the tool of that moment is for', () => {
   map.tool.tap = null
   map.click(60)
   expect([taps, map.clicks]).toEqual([['rock'], [60]])
+})
+
+test.each([
+  { where: 'near by', scale: 1, moved: 'tree', picked: ['pick'] },
+  { where: 'from afar, where no single tree is seen', scale: 0.4, moved: 'map', picked: [] },
+])('a drag on a tree $where moves the $moved', ({ scale, moved, picked }) => {
+  const taps: PlantTap[] = []
+  expect(testMap(tap => taps.push(tap), scale).drag()).toEqual([moved])
+  expect(taps).toEqual(picked)
 })
 
 test('the map hears clicks again after a tree could not be planted', () => {

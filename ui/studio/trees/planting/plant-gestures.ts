@@ -3,11 +3,11 @@
  * sees them; whatever is not about a plant goes on to it.
  */
 import type { Point } from '../../../../course/geometry/point'
+import { coverageScale } from '../drawn/plant-painter'
 import type { PlantDrag, PlantScene, PlantSpot, PlantTap } from '../stored/plant-scene'
 
-const reachPx = 22
-/** Pixels a metre, below which nobody sees single trees: a drag takes none, unless it was picked. */
-const crownsShowAt = 0.5
+/** Wider, it would take trees that nobody pressed: in a wood, free ground is never far from one. */
+const reachPx = 6
 /** A press that travels no farther is a tap. */
 const clickSlopPx = 8
 
@@ -36,8 +36,8 @@ type Press = {
   tap: PlantTap
   /** The map gets none of its events. */
   isTaken: boolean
-  /** What is held, and the way from the pointer to its middle. */
-  held: { plant: PlantSpot; offset: Point } | null
+  /** What a drag moves, the way from the pointer to its middle, and whether it was picked before. */
+  held: { plant: PlantSpot; offset: Point; isPicked: boolean } | null
   isDragged: boolean
   isOver: boolean
 }
@@ -60,39 +60,36 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
   const pressOf = ({ pointerId }: PointerEvent) =>
     press && !press.isOver && press.pointer === pointerId ? press : null
 
-  function hold(point: Point, reach: number): Press['held'] {
-    const { picked, plantAt, onTap } = view.scene()
-    // A neighbour of a picked plant is picked like any other.
-    const near = plantAt(...point, reach)
-    const already = picked.find(({ x, y, d }) =>
-      near
-        ? x === near.x && y === near.y
-        : Math.hypot(x - point[0], y - point[1]) <= Math.max(d / 2, reach),
+  /** What is picked comes before its neighbours. */
+  function hold([x, y]: Point, scale: number): Press['held'] {
+    const { picked, plantAt } = view.scene()
+    const reach = reachPx / scale
+    const already = picked.find(
+      plant => Math.hypot(plant.x - x, plant.y - y) <= Math.max(plant.d / 2, reach),
     )
-    const plant = already ?? near
-    if (!plant || (!already && reachPx / reach < crownsShowAt)) return null
-    if (!already) onTap(...point, reach, 'pick')
-    return { plant, offset: [plant.x - point[0], plant.y - point[1]] }
+    const plant = already ?? plantAt(x, y, reach)
+    // From afar nobody sees a single tree, and a drag there means the map.
+    const isUnseen = !already && plant?.kind === 'tree' && scale < coverageScale
+    if (!plant || isUnseen) return null
+    return { plant, offset: [plant.x - x, plant.y - y], isPicked: plant === already }
   }
 
   function onDown(event: PointerEvent) {
     if (!event.isPrimary) return
     press = null
-    const wanted = view.tap()
-    if (!wanted || event.button !== 0 || isMapControlEvent(event)) return
+    const tool = view.tap()
+    if (!tool || event.button !== 0 || isMapControlEvent(event)) return
     // A size being typed is meant for what is picked now, not for what this press picks.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     const { point, scale } = view.place(event)
-    const reach = reachPx / scale
-    const tap = wanted === 'pick' && (event.ctrlKey || event.metaKey) ? 'toggle' : wanted
-    const held = tap === 'pick' ? hold(point, reach) : null
-    const isBeside =
-      tap === 'pick' ? !held : tap === 'toggle' && !view.scene().plantAt(...point, reach)
+    const tap = tool === 'pick' && (event.ctrlKey || event.metaKey) ? 'toggle' : tool
+    const held = tool === 'pick' ? hold(point, scale) : null
+    if (held && !held.isPicked) view.scene().onTap(...point, reachPx / scale, tap)
     press = {
       pointer: event.pointerId,
       from: [event.clientX, event.clientY],
       tap,
-      isTaken: !isBeside,
+      isTaken: held !== null || tool !== 'pick',
       held,
       isDragged: false,
       isOver: false,
@@ -103,15 +100,12 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
     element.setPointerCapture(event.pointerId)
   }
 
-  const travelled = ({ clientX, clientY }: PointerEvent, { from }: Press) =>
-    Math.hypot(clientX - from[0], clientY - from[1])
-
   function onMove(event: PointerEvent) {
     const present = pressOf(event)
-    if (!present?.isTaken) return
-    swallow(event)
-    const { held } = present
-    present.isDragged ||= travelled(event, present) > clickSlopPx
+    if (!present) return
+    const { from, held, isTaken } = present
+    if (isTaken) swallow(event)
+    present.isDragged ||= Math.hypot(event.clientX - from[0], event.clientY - from[1]) > clickSlopPx
     if (!held || !present.isDragged) return
     const [x, y] = view.place(event).point
     view.showDrag({ plant: held.plant, x: x + held.offset[0], y: y + held.offset[1] })
@@ -123,15 +117,16 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
     release(present)
     const { held, isDragged, isTaken, tap } = present
     if (isTaken) swallow(event)
+    const { onDrag, onTap } = view.scene()
     const { point, scale } = view.place(event)
-    if (held) {
+    if (held && isDragged) {
       const { plant, offset } = held
       view.keepDrag()
-      const moved =
-        isDragged && view.scene().onDrag(point[0] + offset[0], point[1] + offset[1], plant)
-      if (!moved) view.showDrag(null)
-    } else if (travelled(event, present) <= clickSlopPx) {
-      view.scene().onTap(...point, reachPx / scale, tap)
+      if (!onDrag(point[0] + offset[0], point[1] + offset[1], plant)) view.showDrag(null)
+    } else if (!isDragged && (!held || held.isPicked)) {
+      // From afar, others stand within a pixel of the picked one that Ctrl takes off.
+      const [x, y] = tap === 'toggle' && held ? [held.plant.x, held.plant.y] : point
+      onTap(x, y, reachPx / scale, tap)
     }
   }
 
@@ -143,7 +138,7 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
   }
 
   const onMouse = (event: Event) => {
-    if (press?.isTaken && !(press.tap !== 'pick' && event.type === 'mousemove')) swallow(event)
+    if (press?.isTaken && (press.held || event.type !== 'mousemove')) swallow(event)
   }
   const end = new AbortController()
   const options = { capture: true, signal: end.signal }
