@@ -11,7 +11,7 @@ type Press = (element: HoleElement, event: PointerEvent<SVGElement>) => void
 type HoleMarkersProps = MapScene & {
   hole: LayoutHole
   teeColours?: TeeColours
-  /** Its elements can be dragged. */
+  /** The open hole, whose marks say what they are. */
   active?: boolean
   selectedKey?: string | null
   /** Presses go through to the map. */
@@ -30,11 +30,20 @@ export const HoleMarkers = memo(function HoleMarkers(props: HoleMarkersProps) {
       onPointerDown: (event: PointerEvent<SVGElement>) =>
         event.button === 0 && onPress(element, event),
     }
+  const titleOf = (element: HoleElement) => (
+    <title>
+      {active ? markerTitle(element, dropZones.indexOf(element) + 1) : `Hole ${hole.holeNumber}`}
+    </title>
+  )
   // Below all marks: a press on one takes that, and only a near miss what is around it.
   const reaches = hole.elements.map(element => {
     const [cx, cy] = toScene(element)
     const circle = { cx, cy, r: reachPx * px, fill: 'transparent' }
-    return <circle key={`${element.key} reach`} {...circle} {...pressOf(element)} />
+    return (
+      <circle key={`${element.key} reach`} {...circle} {...pressOf(element)}>
+        {titleOf(element)}
+      </circle>
+    )
   })
   const marks = hole.elements.map(element => {
     const [x, y] = toScene(element)
@@ -59,11 +68,7 @@ export const HoleMarkers = memo(function HoleMarkers(props: HoleMarkersProps) {
             pointerEvents="none"
           />
         )}
-        <title>
-          {active
-            ? markerTitle(element, dropZones.indexOf(element) + 1)
-            : `Hole ${hole.holeNumber}`}
-        </title>
+        {titleOf(element)}
       </g>
     )
   })

@@ -135,10 +135,8 @@ export function useLayoutEditing(options: Options) {
     }
     const elementOf = (key: string) =>
       latest.current.holes.flatMap(({ elements }) => elements).find(one => one.key === key)
-    const placeElementAt = (at: LatLon) => {
-      const { placing, holes } = latest.current
-      if (!placing) return
-      const { holeNumber, type: kind, label } = placing
+    const placeElement = ({ holeNumber, type: kind, label }: Placing, at: LatLon) => {
+      const { holes } = latest.current
       const elements = holes.find(hole => hole.holeNumber === holeNumber)?.elements ?? []
       const ofKind = (kind: HoleElement['kind']) => elements.filter(one => one.kind === kind)
       const [aim] = ofKind('aimPoint')
@@ -186,7 +184,8 @@ export function useLayoutEditing(options: Options) {
 
       takeHold: drag.takeHold,
       tap(at: LatLon) {
-        if (latest.current.placing) placeElementAt(at)
+        const { placing } = latest.current
+        if (placing) placeElement(placing, at)
         else selectElement(null)
       },
 
