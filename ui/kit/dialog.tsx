@@ -21,7 +21,7 @@ type DialogProps = {
   layer?: 'dialog' | 'confirm'
   role?: 'dialog' | 'alertdialog'
   /** Gives the first focus to what the dialog says, where no control asks for it. */
-  focusPanel?: boolean
+  focusBody?: boolean
   className?: string
   children?: ReactNode
 }
@@ -37,7 +37,7 @@ export function Dialog({
   size = 'md',
   layer = 'dialog',
   role = 'dialog',
-  focusPanel = false,
+  focusBody = false,
   className,
   children,
 }: DialogProps) {
@@ -77,7 +77,7 @@ export function Dialog({
             data-size={size}
             onOpenAutoFocus={event => {
               opener.current = document.activeElement
-              if (!focusPanel) return
+              if (!focusBody) return
               event.preventDefault()
               body.current?.focus()
             }}

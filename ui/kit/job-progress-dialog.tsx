@@ -58,7 +58,7 @@ export function JobProgressDialog({
     <Dialog
       open={open}
       title={title}
-      focusPanel
+      focusBody
       onClose={ended ? onClose : undefined}
       footer={
         ended ? (

@@ -90,7 +90,7 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
     <Dialog
       open
       size="lg"
-      focusPanel
+      focusBody
       title="Your draft"
       closeTitle="Close the list; your draft is kept"
       onClose={submitting ? undefined : onClose}

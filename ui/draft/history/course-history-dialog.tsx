@@ -27,7 +27,7 @@ export function CourseHistoryDialog({ courseId, studio, onClose }: Props) {
     <Dialog
       open
       size="lg"
-      focusPanel
+      focusBody
       title="History"
       label="Course history"
       closeTitle="Close the course's history"

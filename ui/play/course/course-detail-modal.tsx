@@ -47,7 +47,7 @@ export function CourseDetailModal({ opened, onChange, ...launch }: ModalProps) {
     <Dialog
       open={!!shown}
       size="xl"
-      focusPanel
+      focusBody
       title={
         <>
           {shown?.name}

@@ -21,7 +21,7 @@ export function GameOpeningDialog({ progress, cancel, retry, close }: Props) {
   return (
     <Dialog
       open
-      focusPanel
+      focusBody
       title="Opening in the game"
       onClose={error === null ? undefined : close}
       footer={

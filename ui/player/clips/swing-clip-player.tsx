@@ -133,7 +133,7 @@ export function SwingClipPlayer({
       open
       title={<span title={title}>{title}</span>}
       size="lg"
-      focusPanel
+      focusBody
       closeTitle="Close the clip"
       className={styles.window}
       onClose={onClose}
