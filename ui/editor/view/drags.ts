@@ -56,7 +56,8 @@ export function panMap({ editor: { viewport } }: EditorSession, press: Point, bu
   return {
     target: { type: 'map' },
     button,
-    slack: slack.selected,
+    // A press of the left button may be a click.
+    slack: button === 1 ? slack.selected : 0,
     move({ point }) {
       const { panX, panY, zoom } = viewport.get()
       const to = toView({ panX, panY, zoom }, point)
