@@ -1,8 +1,8 @@
 import type { DocumentSaving } from './document-saving'
 import type { EditReports } from './edit-reports'
+import { showAll } from './editor-commands'
 import type { SplineEditorHandle } from './editor-inputs'
 import type { EditorSession } from './editor-session'
-import { wholeView } from './editor-store'
 import { selectedIds, shapeById } from './reducer/reducer-parts'
 import { showShape } from './show-shape'
 import { showAgain } from './shown-shapes'
@@ -15,7 +15,7 @@ export function editorHandle(
   saving: DocumentSaving,
 ): SplineEditorHandle {
   const { visibility, inputs } = session
-  const { dispatch, getState, viewport } = session.editor
+  const { dispatch, getState } = session.editor
   const show = (ids: readonly string[]) =>
     visibility.set(showAgain(visibility.get(), ids, inputs.get().stepGroups))
   return {
@@ -23,7 +23,7 @@ export function editorHandle(
     isDirty: () => saving.isDirty(),
     pendingShapeChanges: () => saving.pendingShapeChanges(),
     isDrawing: () => getState().activePoints.length > 0,
-    fit: () => viewport.set(wholeView),
+    fit: () => showAll.run(session),
     restoreDocument: () => reports.restoreDocument(),
     selectFeature: featureId =>
       dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' }),

@@ -29,7 +29,7 @@ export interface SplineEditorContextValue {
 
 const SplineEditorContext = createContext<SplineEditorContextValue | null>(null)
 
-export const wholeView: EditorViewport = { panX: 0, panY: 0, zoom: 1 }
+const wholeView: EditorViewport = { panX: 0, panY: 0, zoom: 1 }
 
 /** The course without its surroundings, as the map opens. */
 export const courseView = (size: number, extent: number): EditorViewport =>
