@@ -8,7 +8,7 @@ import { panDelta } from './pan-speed'
 export type MapPointerCallbacks = {
   /** A press of the primary button that hardly travels; any other pans. */
   onTapAt?: (at: LatLon) => void
-  /** Told of such a press first; true when it takes hold of something, and is neither. */
+  /** Told of each press of that button. True when it takes hold of something: then it neither taps nor pans. */
   onPointerDownAt?: (at: LatLon) => boolean
   /** Every move that pans nothing. */
   onPointerMoveAt?: (at: LatLon, event: PointerEvent) => void

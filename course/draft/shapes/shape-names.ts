@@ -148,18 +148,18 @@ export function shapeKindLabel(
   return surfaceLabels.get(surface) ?? words.charAt(0).toUpperCase() + words.slice(1)
 }
 
+/** For finding a shape, whatever its name: a tee may be called "Blue". */
+export function shapeKindWords(feature: LayoutFeature, role?: string): string {
+  const kind = shapeKindLabel(feature, role)
+  return `${kind} ${otherKindWords.get(kind) ?? ''}`
+}
+
 /** Metres between a line of play's end and the tee or green that it belongs to. */
 const playLineReach = 12
 /** Metres between a bunker and the line of play of its hole. */
 const bunkerReach = 45
 /** Metres between a green that was moved and the pins that it left. */
 const movedGreenReach = 45
-
-/** A tee that goes by its colour is found by "tee" all the same. */
-export function shapeKindWords(feature: LayoutFeature, role?: string): string {
-  const kind = shapeKindLabel(feature, role)
-  return `${kind} ${otherKindWords.get(kind) ?? ''}`
-}
 
 /** Only these can belong to a hole; a course has thousands of others. */
 const surfacesOnHoles: ReadonlySet<string> = new Set(['green', 'tee', 'fairway', 'sand'])

@@ -142,7 +142,7 @@ export class MapGestures {
     return true
   }
 
-  /** Those of the shapes beneath the pressed one are out of sight. */
+  /** The vertex that a drag takes. Shapes beneath the pressed one have theirs out of sight. */
   private vertexAt(point: Point, shapes: readonly LayoutFeature[], pressed?: LayoutFeature) {
     const inSight = pressed ? shapes.slice(shapes.indexOf(pressed)) : shapes
     const selected = new Set(selectedIds(this.state.selection))

@@ -255,11 +255,12 @@ function AlignStep(props: Props) {
 
   const patch = (id: string, change: LayerPatch) => {
     setLooks(before => new Map(before).set(id, { ...lookOf(id), ...change }))
-    if (id === shapesLayerId || id === canopyLayerId) {
+    const isCanopy = id === canopyLayerId
+    if (isCanopy || id === shapesLayerId) {
       // The map keeps how its layers are shown, whatever a new document says.
-      const isOfRow = (layerId: string) =>
-        canopyLayerIds.includes(layerId) === (id === canopyLayerId)
-      const layerIds = document?.layers.map(layer => layer.id).filter(isOfRow)
+      const layerIds = document?.layers
+        .map(layer => layer.id)
+        .filter(layerId => canopyLayerIds.includes(layerId) === isCanopy)
       editor.current?.setShapes({ ...change, layerIds })
     }
     const ids = overlayIdsOf(id)

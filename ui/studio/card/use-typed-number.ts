@@ -25,7 +25,7 @@ export function useTypedNumber(cell: string, held: CardValue, fits: (number: num
       setTyped({ cell, text, value, before })
       return value
     },
-    /** Empty text gives way to what the cell shows without it. */
+    /** Empty text gives way to what the cell shows without it. After any other, the next typing is a new one. */
     leave: () => isKept && setTyped(typed.text.trim() ? { ...typed, before: held } : null),
   }
 }
