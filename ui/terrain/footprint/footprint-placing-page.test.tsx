@@ -146,12 +146,13 @@ test('a footprint that moves takes the surroundings along that were set by hand'
     surroundings: { mode: 'manual', innerMeters: 1500, outerMeters: 2800, horizonMeters: null },
   })
   await page.shows('2.8')
-  const moveTo = async (lat: string) => {
-    const field = page.find('[aria-label="Latitude"]')
+  const enter = async (label: string, text: string) => {
+    const field = page.find(`[aria-label="${label}"]`)
     await page.focus(field)
-    await page.type(field, lat)
+    await page.type(field, text)
     await act(async () => field.blur())
   }
+  const moveTo = (lat: string) => enter('Latitude', lat)
   await moveTo('49.01')
   expect(page.state.changes).toMatchObject([
     { op: 'canvas', centerLat: 49.01, outerMeters: 2800, from: { outerMeters: 2800 } },
@@ -168,5 +169,8 @@ test('a footprint that moves takes the surroundings along that were set by hand'
   await act(async () => page.setChanges(canvas))
   await moveTo('49')
   expect(page.state.changes).toEqual([])
+
+  await enter('Width in metres', '2,300')
+  expect(page.state.changes).toMatchObject([{ widthMeters: 2300, lengthMeters: 1500 }])
   await page.close()
 })

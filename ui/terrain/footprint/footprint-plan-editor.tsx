@@ -1,4 +1,4 @@
-import { parseCertainNumber, parseLocaleNumber } from '../../../course/locale-number'
+import { parseLocaleNumber } from '../../../course/locale-number'
 import type { LatLon } from '../../../server/types/place'
 import { HelpPopover } from '../../map/help-popover'
 import { AutoSizeButton } from './auto-size-button'
@@ -107,7 +107,8 @@ function FootprintSideField(props: {
           disabled={!sides}
           shown={sides ? String(metres) : ''}
           onCommit={text => {
-            const typed = parseCertainNumber(text)
+            // No side is 4.2 m long: here "4,200" can only mean thousands.
+            const typed = parseLocaleNumber(text.replace(/^(\d\d?)[,.\s](\d{3})$/, '$1$2'))
             if (typed > 0 && Number.isFinite(typed)) onResize(side, typed)
           }}
         />
