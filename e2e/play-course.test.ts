@@ -55,6 +55,10 @@ test('a new player registers, finds a course, plays it and looks back at the rou
       .first()
       .waitFor()
 
+    await page.evaluate(() => history.go(-2))
+    await main.getByRole('button', { name: /^Two Rivers Golf Club/ }).waitFor()
+    expect(await main.getByRole('searchbox').inputValue()).toBe('two rivers')
+
     // A round that is played signed out counts for nobody.
     await page.getByRole('link', { name: 'Play', exact: true }).click()
     await main.getByRole('button', { name: /^Great Heath Golf Club/ }).waitFor()
