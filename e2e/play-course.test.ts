@@ -60,7 +60,7 @@ test('a new player registers, finds a course, plays it and looks back at the rou
     expect(await main.getByRole('searchbox').inputValue()).toBe('two rivers')
 
     // A round that is played signed out counts for nobody.
-    await page.getByRole('link', { name: 'Play', exact: true }).click()
+    await main.getByRole('searchbox').fill('')
     await main.getByRole('button', { name: /^Great Heath Golf Club/ }).waitFor()
     server.expireLogin(email)
     await main.getByRole('button', { name: 'Play', exact: true }).click()
