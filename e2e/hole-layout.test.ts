@@ -28,6 +28,15 @@ test('a tee is dragged, a pin is cut for another day, and holes change their num
       .waitFor()
   const undo = () => page.keyboard.press('Control+z')
 
+  // A press beside its buttons gives the list the keys.
+  const heading = page.getByText('Tee Boxes')
+  const top = (await heading.boundingBox())!.y
+  await heading.click()
+  await page.keyboard.press('End')
+  await expect.poll(async () => (await heading.boundingBox())!.y).toBeLessThan(top)
+  await page.keyboard.press('Home')
+  await expect.poll(async () => (await heading.boundingBox())!.y).toBe(top)
+
   // Beside another, which is neither taken nor in the way.
   const pin = await placeOf(page, 'pin-1-sunday')
   await page.getByTitle('Place a pin on the green').click()

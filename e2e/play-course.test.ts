@@ -55,8 +55,12 @@ test('a new player registers, finds a course, plays it and looks back at the rou
       .first()
       .waitFor()
 
+    await page.evaluate(() => history.go(-2))
+    await main.getByRole('button', { name: /^Two Rivers Golf Club/ }).waitFor()
+    expect(await main.getByRole('searchbox').inputValue()).toBe('two rivers')
+
     // A round that is played signed out counts for nobody.
-    await page.getByRole('link', { name: 'Play', exact: true }).click()
+    await main.getByRole('searchbox').fill('')
     await main.getByRole('button', { name: /^Great Heath Golf Club/ }).waitFor()
     server.expireLogin(email)
     await main.getByRole('button', { name: 'Play', exact: true }).click()

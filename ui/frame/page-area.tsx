@@ -10,6 +10,7 @@ type PageAreaProps = { as?: 'main' | 'div'; page: string; children: ReactNode }
 /** What a page, or a part of one, scrolls in: the window itself never does. */
 export function PageArea({ as: Area = 'div', page, children }: PageAreaProps) {
   const area = useRef<HTMLDivElement>(null)
+  const start = useRef<HTMLSpanElement>(null)
   const place = `${Area} ${useLocation().key}`
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
@@ -19,7 +20,7 @@ export function PageArea({ as: Area = 'div', page, children }: PageAreaProps) {
     const holder = document.activeElement!
     const isInUse = element.contains(holder) && holder.checkVisibility()
     const isAbove = holder.closest('[role=menu], [role=dialog]')
-    if (!isInUse && !isAbove) element.focus({ preventScroll: true })
+    if (!isInUse && !isAbove) start.current!.focus({ preventScroll: true })
     // Done on leaving: the next page may scroll to where it was left.
     return () => element.scrollTo(0, 0)
   }, [page])
@@ -48,10 +49,11 @@ export function PageArea({ as: Area = 'div', page, children }: PageAreaProps) {
   return (
     <Area
       ref={area}
-      tabIndex={-1}
       className={styles.area}
       onScroll={({ currentTarget }) => leftAt.set(place, currentTarget.scrollTop)}
     >
+      {/* The area itself would take the focus, and the keys, at each press into a list within it. */}
+      <span ref={start} tabIndex={-1} className={styles.start} />
       {children}
     </Area>
   )

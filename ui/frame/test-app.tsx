@@ -67,7 +67,8 @@ export async function openAt(
   vi.stubGlobal('qz', platform && fake.bridge)
 
   const { pathname, state } = typeof address === 'string' ? { pathname: address } : address
-  history.replaceState({ usr: state }, '', pathname)
+  // A new entry of the window's history, to which no test before has been.
+  history.replaceState({ usr: state, key: crypto.randomUUID() }, '', pathname)
   const place: { shown?: Location } = {}
   const screen = await openScreen(
     <QueryClientProvider

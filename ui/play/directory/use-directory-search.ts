@@ -1,5 +1,6 @@
 import { keepPreviousData, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
+import { useLocation } from 'react-router'
 import type { LatLon } from '../../../server/types/place'
 import { directoryQueryKeys } from '../../courses/course-queries'
 import { directoryPageSize, directoryStaleMs } from '../../courses/listing-texts'
@@ -33,9 +34,15 @@ const searchQuery = (request: DirectoryRequest | null) =>
 
 const nothingAsked = { text: '', choices: noFilters, page: 0, isTurning: false }
 
+/** What was last asked at each place in the window's history: whoever goes back finds the same rows. */
+const askedAt = new Map<string, typeof nothingAsked>()
+
 /** The search's words, filters and page, and the rows they find. */
 export function useDirectorySearch(near: LatLon | null | undefined, isStudio: boolean) {
-  const [{ text, choices, page, isTurning }, setAsked] = useState(nothingAsked)
+  const { key } = useLocation()
+  const [asked, setAsked] = useState(() => askedAt.get(key) ?? nothingAsked)
+  useEffect(() => void askedAt.set(key, asked), [key, asked])
+  const { text, choices, page, isTurning } = asked
   const isLocating = near === undefined
   const wanted = useMemo(
     (): DirectoryRequest | null =>

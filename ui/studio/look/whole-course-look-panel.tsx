@@ -12,17 +12,15 @@ export default function WholeCourseLookPanel(props: StepBodyProps) {
   if (!course.doc) return <StepLoading what="Reading the course's look…" />
   const shared = { look: course.look, changes: course.lookChanges, setLook: course.setLook }
   return (
-    <div className={styles.step}>
-      <div className={styles.panel}>
-        <TurfSections {...shared} />
-        {directoryId && (
-          <FlagStylePanel
-            {...shared}
-            previewLook={fields => previewLook(fields ?? null)}
-            tees={tees}
-          />
-        )}
-      </div>
+    <div className={styles.panel}>
+      <TurfSections {...shared} />
+      {directoryId && (
+        <FlagStylePanel
+          {...shared}
+          previewLook={fields => previewLook(fields ?? null)}
+          tees={tees}
+        />
+      )}
     </div>
   )
 }
