@@ -97,7 +97,7 @@ export function curveOf(
   }
 }
 
-function splitSegment(
+export function splitSegment(
   a: Point,
   controls: Line,
   b: Point,

@@ -2,13 +2,22 @@ import { pointInAnyRing, samePoint } from '../../geometry/canvas-geometry'
 import { nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point, Ring } from '../../geometry/point'
 import type { CurveRecord } from '../../sources/document/document'
-import { cutToleranceM, type LineStretch, lineStretch } from './line-stretch'
+import {
+  cubicControls,
+  cutToleranceM,
+  type LineStretch,
+  lineStretch,
+  splitSegment,
+} from './line-stretch'
 
 /** Shorter pieces are where a stream's end was drawn just past the shore. */
 const shortestPieceM = 0.5
 
 /** Where less of a lake lies across the stream, the pieces beside it would share a node. */
 const shortestGapM = 2 * cutToleranceM
+
+/** Cut where the straight way between two nodes meets the shore, a curve would end beside it. */
+const chordsPerCurve = 16
 
 /**
  * The pieces of a stream outside the lakes that it runs through. An island in a lake is outside
@@ -23,7 +32,9 @@ export function splitStreamAtWater(
 ): LineStretch[] | undefined {
   if (lakes.length === 0) return undefined
   const distances = nodeDistances(line)
+  const controls = cubicControls(line, curve)
   const dry: { from: number; to: number; isOnIsland: boolean }[] = []
+  const shores = [...lakes, ...islands]
   let isWet = false
   for (let index = 1; index < line.length; index++) {
     const a = line[index - 1]!
@@ -31,12 +42,19 @@ export function splitStreamAtWater(
     if (samePoint(a, b)) continue
     const start = distances[index - 1]!
     const length = distances[index]! - start
-    const cuts = [0, ...shoreCrossings(a, b, [...lakes, ...islands]), 1]
+    const bend = controls?.[index - 1] ?? []
+    const pointAt = (t: number) => splitSegment(a, bend, b, t).at
+    const chords = bend.length > 0 ? chordsPerCurve : 1
+    const crossings = Array.from({ length: chords }, (_, chord) =>
+      shoreCrossings(pointAt(chord / chords), pointAt((chord + 1) / chords), shores).map(
+        t => (chord + t) / chords,
+      ),
+    )
+    const cuts = [0, ...crossings.flat(), 1]
     for (const [place, to] of cuts.entries()) {
       const from = cuts[place - 1]
       if (from === undefined || to <= from) continue
-      const t = (from + to) / 2
-      const middle: Point = [a[0] + (b[0] - a[0]) * t, a[1] + (b[1] - a[1]) * t]
+      const middle = pointAt((from + to) / 2)
       const isOnIsland = pointInAnyRing(middle, lakes)
       if (isOnIsland && !pointInAnyRing(middle, islands)) {
         isWet = true
@@ -74,7 +92,7 @@ function shoreCrossings(a: Point, b: Point, rings: readonly Ring[]): number[] {
       if (across !== 0) {
         const t = ((p[0] - a[0]) * ey - (p[1] - a[1]) * ex) / across
         const u = ((p[0] - a[0]) * dy - (p[1] - a[1]) * dx) / across
-        if (t > 0 && t < 1 && u >= 0 && u <= 1) crossings.push(t)
+        if (t > 0 && t <= 1 && u >= 0 && u <= 1) crossings.push(t)
       }
       p = q
     }

@@ -52,6 +52,22 @@ test('pieces of a curved stream lie on its curve and go back into it unchanged',
   ])
 })
 
+test('a curved stream ends at the shore, not where the straight way between its nodes meets it', () => {
+  const line = along(0, 100)
+  const swing: Line = [
+    [5, 40],
+    [10, 40],
+  ]
+  const lake: Line = [
+    [50, -60],
+    [200, -60],
+    [200, 60],
+    [50, 60],
+  ]
+  const [piece] = splitStreamAtWater(line, [lake], [], { ...curve, bezierControls: [swing] })!
+  expect(piece!.points[1]![0]).toBeCloseTo(50, 0)
+})
+
 test('a stream that passes over an island is drawn on neither side of it, one that rises there is', () => {
   const square = (from: number, to: number): Line => [
     [from, from],
