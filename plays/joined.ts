@@ -120,6 +120,8 @@ function allowed(
   if (isTaken && (isTwice || !isSameThing(theirs, was))) return [mine ?? theirs, undefined]
   // Not every edit shows: a node may get another type, and the curve stays. And others may have done the same before.
   if (isSameThing(mine, was)) return keep === 'either' ? [theirs, mine, both] : [theirs]
+  // What was typed for a tee before it was taken off holds again with it.
+  if (keep === 'theirs' && !mine && found?.kind === 'tee') return [found]
   // An answer may be about what the page had read before.
   if (isSameThing(theirs, was)) {
     // With their outline, a shape keeps the name that this player gave it.
@@ -136,8 +138,6 @@ function allowed(
   }
   const [ofMine, ofTheirs] =
     mine && theirs ? [withBoth(was, mine, theirs), withBoth(was, theirs, mine)] : [mine, theirs]
-  // What was typed for a tee before it was taken off holds again with it.
-  if (keep === 'theirs' && !mine && found?.kind === 'tee') return [found]
   if (keep === 'theirs') return [ofTheirs, theirs, both]
   if (keep === 'mine') return [ofMine]
   if (keep !== 'nobody') return [ofMine, mine, ofTheirs, theirs]
