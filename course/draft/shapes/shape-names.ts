@@ -60,6 +60,7 @@ const surfaceLabels: ReadonlyMap<string, string> = new Map([
 /** What else players call a kind when they look for it. */
 const otherKindWords: ReadonlyMap<string, string> = new Map([
   ['Bunker', 'sand trap'],
+  ['Semi-rough', 'first cut'],
   ['Lake', 'water pond'],
   ['Sea', 'water ocean'],
   ['River', 'water stream'],
