@@ -137,6 +137,10 @@ test('a card counts in whole numbers, nobody is rated below 0, and no wind blows
   await screen.close()
 })
 
+const cellOf = (label: string, hole: number) => (
+  <CardCell table="x" rowId={`${hole}`} field={label} label={`${label} ${hole}`} value={4} />
+)
+
 test('arrows and Enter lead through a card, past what cannot be typed into', async () => {
   const screen = await openAt(
     '/',
@@ -147,18 +151,7 @@ test('arrows and Enter lead through a card, past what cannot be typed into', asy
           holeNumber={hole => hole}
           rows={['Yds', 'Par'].map(label => ({
             label,
-            cell: hole =>
-              hole === 2 && label === 'Yds' ? (
-                '–'
-              ) : (
-                <CardCell
-                  table="x"
-                  rowId={`${hole}`}
-                  field={label}
-                  label={`${label} ${hole}`}
-                  value={4}
-                />
-              ),
+            cell: hole => (hole === 2 && label === 'Yds' ? '–' : cellOf(label, hole)),
           }))}
         />
       </CardNines>
@@ -201,15 +194,7 @@ test('Tab and the arrows run along both nines of a row', async () => {
       holeNumber={hole => hole}
       rows={['Par', 'HCP'].map(label => ({
         label,
-        cell: hole => (
-          <CardCell
-            table="x"
-            rowId={`${hole}`}
-            field={label}
-            label={`${label} ${hole}`}
-            value={4}
-          />
-        ),
+        cell: hole => cellOf(label, hole),
       }))}
     />
   )
