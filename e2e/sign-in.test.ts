@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../dev/stand-in/start'
-import { chooseInAccountMenu, newHome, signIn, startLauncher } from './launcher'
+import { newHome, signIn, startLauncher } from './launcher'
 
 /** The processes that work in this home: the host's browser and its helpers. */
 const processesOf = (home: string) =>
@@ -42,8 +42,14 @@ test('a player whose login expires gives the password above the page, which goes
   onTestFinished(() => server.close())
   const environment = { TESKGOLF_API_URL: server.address }
   const { page } = await startLauncher({ home: await newHome(), environment })
+  const devTools = await page.context().newCDPSession(page)
+  // On a slow computer, the menu is open before the page behind it has come.
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 10 })
   await signIn(page)
-  await chooseInAccountMenu(page, 'Pia Player', 'Profile')
+  await page.getByRole('button', { name: 'Pia Player' }).click()
+  await page.getByText('Great Heath').first().waitFor()
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+  await page.getByRole('menuitem', { name: 'Profile' }).click()
   const name = page.getByLabel('Display Name')
   await name.fill('Pia Putter')
   server.expireLogin('player@tesk.test')

@@ -72,7 +72,11 @@ function Account() {
         fallback={
           <AccountButton
             user={authState?.user}
-            onPointerDown={awaitMenu}
+            onPointerDown={event => {
+              // The press itself would take the focus from a menu that is there at once.
+              event.preventDefault()
+              awaitMenu()
+            }}
             onClick={awaitMenu}
             onFocus={() => setFocused(true)}
             onBlur={() => setFocused(false)}
