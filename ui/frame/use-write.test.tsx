@@ -111,6 +111,24 @@ test('a write that was made although its answer got lost shows', async () => {
   await vi.waitFor(() => expect(shown()).toBe('1'))
 })
 
+test('what is added while its list is first read is in the list', async () => {
+  const read = vi.fn(async () => 1)
+  let answerFirst = (_length: number) => {}
+  read.mockReturnValueOnce(
+    new Promise(resolve => {
+      answerFirst = resolve
+    }),
+  )
+  const { button, click, find } = await openScreen(
+    <QueryClientProvider client={new QueryClient()}>
+      <Form read={read} write={async () => ''} />
+    </QueryClientProvider>,
+  )
+  await click(button('a'))
+  await act(async () => answerFirst(0))
+  await vi.waitFor(() => expect(find('output').textContent).toBe('1'))
+})
+
 type Notes = {
   write: (text: string) => Promise<string>
   findMade: (() => Promise<string>) | undefined

@@ -26,7 +26,14 @@ export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Repl
   const cache = useQueryClient()
   const left = useUnfinishedWrite<Sent, { last?: Unanswered<Sent, Reply> }>(options.mutationKey)
   const [unanswered] = useState(left?.context ?? {})
-  const readAgain = () => Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
+  const readAgain = () =>
+    Promise.all(
+      stale.map(queryKey => {
+        // A first read still on its way would pass for a fresh one, though it may know nothing of the write.
+        void cache.cancelQueries({ queryKey, type: 'active' }, { silent: true })
+        return cache.invalidateQueries({ queryKey })
+      }),
+    )
   return useSingleMutation<Reply, Sent>({
     ...others,
     // The next page goes on with it.
