@@ -100,7 +100,7 @@ test('a player opens a club while figures arrive, watches a swing that the game 
 
   await page.goto('https://launcher.localhost/app/tournaments')
   const start = page.getByRole('button', { name: /^(Start|Resume) round/ }).first()
-  await start.waitFor()
+  await page.getByText(/^Season standings/).waitFor()
   await page.keyboard.press('End')
   await expect.poll(isScrolled).toBe(true)
   await page.getByRole('link', { name: 'Challenges' }).click()

@@ -52,6 +52,7 @@ test('a player whose login expires gives the password above the page, which goes
   await page.getByRole('menuitem', { name: 'Profile' }).click()
   const name = page.getByLabel('Display Name')
   await name.fill('Pia Putter')
+  await page.getByText('yds (').first().waitFor()
   server.expireLogin('player@tesk.test')
 
   const question = page.getByRole('dialog', { name: 'Your session expired' })
