@@ -2,6 +2,7 @@ import { type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { isSame } from '../../course/basics/is-same'
 import { playerHere } from './password-needed'
+import { readAnew } from './read-anew'
 import { isPassing } from './until-read'
 import { type LastingMutation, useUnfinishedWrite } from './use-lasting-mutation'
 import { useSingleMutation } from './use-single-mutation'
@@ -26,14 +27,7 @@ export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Repl
   const cache = useQueryClient()
   const left = useUnfinishedWrite<Sent, { last?: Unanswered<Sent, Reply> }>(options.mutationKey)
   const [unanswered] = useState(left?.context ?? {})
-  const readAgain = () =>
-    Promise.all(
-      stale.map(queryKey => {
-        // A first read still on its way would pass for a fresh one, though it may know nothing of the write.
-        void cache.cancelQueries({ queryKey, type: 'active' }, { silent: true })
-        return cache.invalidateQueries({ queryKey })
-      }),
-    )
+  const readAgain = () => Promise.all(stale.map(queryKey => readAnew(cache, queryKey)))
   return useSingleMutation<Reply, Sent>({
     ...others,
     // The next page goes on with it.
