@@ -212,7 +212,7 @@ export function createDraftStore(
   /** Resolves when the page has read the course again, and its map shows that. */
   async function courseChanged(revision: string): Promise<void> {
     const askedAt = Date.now()
-    await course.readAgain()
+    await course.readAgain(revision)
     showRevision(revision)
     await until(() => (state.mapContext?.readAt ?? askedAt) >= askedAt)
     patch({ unread: state.unread.filter(({ since }) => since > askedAt) })

@@ -18,7 +18,7 @@ const keyOf = (userId: string, courseId: string) => `${userId} ${courseId}`
 
 export function createOpenDrafts() {
   const open = new Map<string, OpenDraft & { pages: number; end(): void }>()
-  /** Those at which the page's drafts were last opened, by course. */
+  /** By course, the one that the page was last read up to. */
   const revisions = new Map<string, string>()
 
   /** The requests carry the login of the player whose edits they are, whoever is signed in by then. */
@@ -26,7 +26,10 @@ export function createOpenDrafts() {
     const requests = clientOf(userId)
     const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
     const store = createDraftStore(courseId, client, draftJournalOf(userId, courseId), {
-      readAgain: () => readCourseAgain(cache, courseId),
+      async readAgain(revision) {
+        await readCourseAgain(cache, courseId)
+        revisions.set(courseId, revision)
+      },
       async readUpTo(revision, askedAt) {
         const isNew = revisions.get(courseId) !== revision
         const isRead = isNew && (await renewOlder(cache, courseId, askedAt))

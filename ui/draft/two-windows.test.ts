@@ -438,6 +438,10 @@ test('a course that was changed while it was closed is read anew before it can b
   expect(await visit()).toBe(false)
   revision = '2'
   expect(await visit()).toBe(true)
+  // As after a submit, when the page has read the course by itself.
+  revision = '3'
+  await drafts.find(ann.user.id, 'c1', cache).store.courseChanged(revision)
+  expect(await visit()).toBe(false)
   vi.unstubAllGlobals()
 })
 

@@ -2,6 +2,7 @@ import { Dialog as Primitive } from 'radix-ui'
 import { type ReactNode, useRef } from 'react'
 import { classNames } from './class-names'
 import styles from './dialog.module.css'
+import { onFirstClick } from './second-click'
 import { stackingOrder } from './stacking-order'
 
 type DialogProps = {
@@ -103,7 +104,8 @@ export function Dialog({
                   aria-label="Close"
                   title={closeTitle}
                   disabled={!onClose}
-                  onClick={onClose}
+                  // It may have come under the pointer of whoever opened the dialog with a double click.
+                  onClick={onClose && onFirstClick(onClose)}
                 >
                   ✕
                 </button>

@@ -24,8 +24,8 @@ const mostReads = 4
 
 /** What the page shows of the course beside its draft. */
 export type CourseOnPage = {
-  /** The course has a new version. Resolves when the page has read it. */
-  readAgain(): Promise<void>
+  /** The course has a new version, with that revision. Resolves when the page has read it. */
+  readAgain(revision: string): Promise<void>
   /**
    * The server, asked at `askedAt`, said that the course is at this revision. Resolves once the page shows nothing
    * older; true if it had to read anything again.

@@ -139,11 +139,13 @@ function PlaceDetail({ place, onRunning, onLaunch, launchBlocked, children }: De
             ) : (
               <ReadinessBox {...facts.readiness} />
             ))}
-          {children}
-          <LaunchControls
-            {...{ place, run, start, cancel, build, onLaunch, launchBlocked, isAdmin }}
-            isReady={facts.isReady}
-          />
+          <div className={styles.start}>
+            {children}
+            <LaunchControls
+              {...{ place, run, start, cancel, build, onLaunch, launchBlocked, isAdmin }}
+              isReady={facts.isReady}
+            />
+          </div>
         </div>
       </div>
       <CourseCardPart {...{ place, record, build }} isRecordsShown={isIdle} />

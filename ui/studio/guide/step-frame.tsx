@@ -129,11 +129,13 @@ export function StudioStepFrame({
             )}
           </div>
           <div className={styles.buttons}>
-            {hasTour(stepId, isAdding) && (
+            {/* Its room is kept until the step is known: the buttons beside it stay under the pointer. */}
+            {(!step || hasTour(stepId, isAdding)) && (
               <Button
                 size="sm"
                 variant="quiet"
                 data-tour="studio-tour"
+                disabled={!step}
                 title="Show me round this step: what each thing on it does"
                 onClick={() => setReplay({ stepId, count: replay.count + 1 })}
               >
