@@ -146,6 +146,8 @@ export async function invalidateCourse(cache: QueryClient, courseId: string): Pr
   await Promise.all(
     courseReads.map(read => {
       const queryKey = clubReads.includes(read) ? courseKey(read) : courseKey(read, courseId)
+      // A first read still on its way would pass for a fresh one, though it may know only the version before.
+      void cache.cancelQueries({ queryKey }, { silent: true })
       return cache.invalidateQueries({ queryKey })
     }),
   )

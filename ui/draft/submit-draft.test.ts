@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { QueryClient } from '@tanstack/react-query'
+import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { sharedTeeNameText } from '../../course/draft/card/given-twice'
 import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/changes/draft-change'
@@ -124,6 +124,17 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   // An undo would bring the clash back.
   expect(read().undoes(['layout'])).toBeNull()
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
+})
+
+test('what a page began to read before a submit is read again with it', async () => {
+  const { read, cache } = await openDraft()
+  read().setSlot('layout', placed)
+  const queryKey = ['mapLayers', 'c1']
+  const trees = vi.fn(async () => 'as they are now')
+  trees.mockReturnValueOnce(new Promise(() => {}))
+  onTestFinished(new QueryObserver(cache, { queryKey, queryFn: trees }).subscribe(() => {}))
+  await read().submit('')
+  expect(cache.getQueryData(queryKey)).toBe('as they are now')
 })
 
 test('what the player undoes or corrects is objected to no more', async () => {

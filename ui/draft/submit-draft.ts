@@ -43,11 +43,11 @@ export class SimilarCourseError extends Error {
   }
 }
 
-/** After that, a submit ends even if the course was not read again. */
-const mostRenewalMs = 15_000
+/** After that, a submit ends even if the draft could not be saved. */
+const mostSavingMs = 15_000
 
-/** A large course opens slowly, and some have no map to open. */
-const mostOpeningMs = 30_000
+/** A large course is read slowly from a server far away, and some have no map to open. */
+const mostReadingMs = 30_000
 
 const noMapText =
   "The course's map hasn't opened yet, and changes of its shapes can't go in without it. Your draft is kept: submit again once the map is there."
@@ -98,7 +98,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       mapContext !== null && unread.length === 0
     const isReady = () =>
       isRead(store.state()) || !store.view().lines.some(({ origin }) => origin.part === 'map')
-    await atMost(mostOpeningMs, store.until(isReady))
+    await atMost(mostReadingMs, store.until(isReady))
   }
 
   /** The whole draft, as it is to be sent. */
@@ -171,7 +171,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       return reply
     })
     // The changes are in: a slow save of the emptied draft may not hide that.
-    await atMost(mostRenewalMs, store.whenSaved())
+    await atMost(mostSavingMs, store.whenSaved())
     return reply
   }
 
@@ -191,7 +191,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     } catch (error) {
       if (!isSubmitInDoubt(error as ServerError)) throw error
       // Perhaps only the answer was lost: the next save reads the server's draft first, which shows it.
-      await atMost(mostRenewalMs, store.whenSaved())
+      await atMost(mostSavingMs, store.whenSaved())
       if (store.pendingSubmit()) throw error
       return {}
     }
@@ -208,7 +208,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     if (changes.some(change => change.op === 'mergeListings' && change.survivorId !== courseId))
       return
     // What was submitted gets new names by that, which further edits need.
-    await atMost(mostRenewalMs, read)
+    await atMost(mostReadingMs, read)
   }
 
   async function finishEarlier(earlier: Publish): Promise<ChangesetReply | null> {
