@@ -29,7 +29,7 @@ const known: readonly RegExp[] = [
   // A day that the pin had again already is put back, too.
   /^put back, pin on hole \d+: pinDay/,
   // What both have chosen, and the other has taken back since, is still in this player's draft.
-  /^submitted, with what others did, tee: isCombo/,
+  /^(read|submitted), with what others did, (tee: isCombo|the look: pinFlag:colorMode)/,
   // Ground that is reshaped again takes the place of what the draft had there, and goes back to the course's.
   /^undone at once, the reshaped ground/,
   // An edge that both have drawn has one curve.

@@ -3,6 +3,7 @@ import { type Query, type QueryClient, type QueryKey, useQuery } from '@tanstack
 import type { CanvasChange } from '../../course/draft/changes/draft-change'
 import type { DirectoryCourse, FootprintViewState } from '../../server/types/directory-course'
 import { directoryApi } from '../frame/api/server'
+import { readAnew } from '../frame/read-anew'
 import { isPassing, untilServerAnswers } from '../frame/until-read'
 
 export const directoryQueryKeys = {
@@ -146,9 +147,7 @@ export async function invalidateCourse(cache: QueryClient, courseId: string): Pr
   await Promise.all(
     courseReads.map(read => {
       const queryKey = clubReads.includes(read) ? courseKey(read) : courseKey(read, courseId)
-      // A first read still on its way would pass for a fresh one, though it may know only the version before.
-      void cache.cancelQueries({ queryKey }, { silent: true })
-      return cache.invalidateQueries({ queryKey })
+      return readAnew(cache, queryKey)
     }),
   )
 }
