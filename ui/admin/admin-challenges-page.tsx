@@ -8,7 +8,8 @@ import { ChallengesPanel } from './challenges/challenges-panel'
 import admin from './shared/admin.module.css'
 
 export default function AdminChallengesPage() {
-  const challenges = useAdminChallenges().data?.challenges ?? []
+  const read = useAdminChallenges()
+  const challenges = read.data?.challenges ?? []
   // The id alone: publishing the challenge in its panel changes what the editor may send.
   const [edit, setEdit] = useState<{ id: string } | null>(null)
   const edited = challenges.find(({ id }) => id === edit?.id)
@@ -31,7 +32,8 @@ export default function AdminChallengesPage() {
           if (id === edit?.id || (await confirmLeave())) setEdit({ id })
         }}
       />
-      <div ref={editor}>
+      {/* The list would push it away under the hand. */}
+      <div ref={editor} hidden={!read.isFetched}>
         <ChallengeEditor
           key={edit?.id ?? 'new'}
           challenge={edited}

@@ -27,8 +27,13 @@ export default function AdminShell({ isWindowsDesktop }: { isWindowsDesktop: boo
               onPointerEnter={() => tab.load?.().catch(() => {})}
             >
               {tab.label}
-              {tab.counts && needReply > 0 && (
-                <span className={styles.count} role="img" aria-label={`${needReply} need a reply`}>
+              {tab.counts && (
+                <span
+                  className={styles.count}
+                  data-none={needReply === 0}
+                  role="img"
+                  aria-label={`${needReply} need a reply`}
+                >
                   {needReply}
                 </span>
               )}

@@ -26,7 +26,8 @@ export default function DeepRoughLabelsPage() {
       {labels.data && (
         <Convention name={labels.data.convention} note={labels.data.conventionNote} />
       )}
-      <MakeLabelCourseForm />
+      {/* The convention would push it away under the hand. */}
+      {labels.isFetched && <MakeLabelCourseForm />}
       {!labels.data && (
         <ReadState
           read={labels}

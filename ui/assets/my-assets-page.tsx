@@ -95,7 +95,10 @@ export default function MyAssetsPage() {
           </ul>
         )}
       </section>
-      <FlagPictures />
+      {/* The library would push them away under the hand. */}
+      <div hidden={!library.isFetched}>
+        <FlagPictures />
+      </div>
     </Page>
   )
 }

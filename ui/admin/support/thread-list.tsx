@@ -32,7 +32,7 @@ export function ThreadListItem({ thread, isSelected, topic, onChoose }: ItemProp
         {lastMessageAuthor === 'admin' && 'You: '}
         {lastMessagePreview}
       </span>
-      {(topic || thread.draftReady) && (
+      {(thread.suggestedTemplateId || thread.draftReady) && (
         <span className={styles.pills}>
           {topic && <Badge>{topic}</Badge>}
           {thread.draftReady && <Badge tone="success">draft ready</Badge>}

@@ -6,6 +6,6 @@ import { forgetRound } from './round-queries'
 /** Takes the place of the page of a round that was just deleted. */
 export function LeaveDeletedRound({ roundId }: { roundId: string }) {
   const cache = useQueryClient()
-  useEffect(() => forgetRound(cache, roundId), [cache, roundId])
+  useEffect(() => void forgetRound(cache, roundId), [cache, roundId])
   return <Navigate to="/app/stats" replace />
 }

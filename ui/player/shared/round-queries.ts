@@ -49,9 +49,10 @@ export function useSwingsByShot(roundId: string, detail: RoundDetail | undefined
   )
 }
 
-export function shotsChanged(cache: QueryClient, roundId: string): void {
-  void cache.invalidateQueries({ queryKey: roundKey(roundId) })
+/** Resolves once the round is fresh. Nobody waits for all the statistics. */
+export function shotsChanged(cache: QueryClient, roundId: string): Promise<void> {
   void cache.invalidateQueries({ queryKey: statsKey })
+  return cache.invalidateQueries({ queryKey: roundKey(roundId) })
 }
 
 type ShotOfRound = { roundId: string; id: string }
@@ -69,9 +70,11 @@ export function useUpdateShot(onDone: (shotId: string) => void) {
       const next = nextForm<ShotUpdate>(update, before, { clubUsed, ignored, swingLength })
       return roundsApi.updateShot(shot.roundId, shot.id, next)
     },
-    onSuccess: (_, { shot }) => onDone(shot.id),
-    // Also after a failure: it may be saved, and only the answer lost.
-    onSettled: (_reply, _error, { shot }) => shotsChanged(cache, shot.roundId),
+    async onSettled(_reply, error, { shot }) {
+      // Also after a failure: it may be saved, and only the answer lost.
+      await shotsChanged(cache, shot.roundId)
+      if (!error) onDone(shot.id)
+    },
   })
 }
 
@@ -79,18 +82,20 @@ export function useDeleteShot(onDone: (shotId: string) => void) {
   const cache = useQueryClient()
   return useSingleMutation({
     mutationFn: (shot: ShotOfRound) => roundsApi.deleteShot(shot.roundId, shot.id),
-    onSuccess: (_, shot) => onDone(shot.id),
-    onSettled: (_reply, _error, shot) => shotsChanged(cache, shot.roundId),
+    async onSettled(_reply, error, shot) {
+      await shotsChanged(cache, shot.roundId)
+      if (!error) onDone(shot.id)
+    },
   })
 }
 
 /** A page that still shows the round keeps it, and would otherwise ask for it again. */
-export function forgetRound(cache: QueryClient, roundId: string): void {
+export async function forgetRound(cache: QueryClient, roundId: string): Promise<void> {
   cache.removeQueries({ queryKey: roundKey(roundId), type: 'inactive' })
   void cache.invalidateQueries({ queryKey: ['rounds'], refetchType: 'none' })
-  void cache.invalidateQueries({ queryKey: statsKey })
   // It may have counted in one, and toward the handicap there.
   void cache.invalidateQueries({ queryKey: tournamentsKey })
+  await cache.invalidateQueries({ queryKey: statsKey })
 }
 
 /** A round or a session: the server deletes them alike. */
@@ -98,9 +103,11 @@ export function useDeleteRound(onDone: (roundId: string) => void) {
   const cache = useQueryClient()
   return useSingleMutation({
     mutationFn: (roundId: string) => roundsApi.delete(roundId),
-    onSuccess: (_, roundId) => onDone(roundId),
-    // Also when the player has left the page meanwhile, and after a failure: it may be deleted,
-    // and only the answer lost.
-    onSettled: (_reply, _error, roundId) => forgetRound(cache, roundId),
+    async onSettled(_reply, error, roundId) {
+      // Also when the player has left the page meanwhile, and after a failure: it may be deleted,
+      // and only the answer lost.
+      await forgetRound(cache, roundId)
+      if (!error) onDone(roundId)
+    },
   })
 }

@@ -26,9 +26,11 @@ export function useShotSelection(roundId: string, shots: readonly Selectable[]) 
   const saving = useSingleMutation({
     mutationFn: ({ ids, ignored }: { ids: string[]; ignored: boolean }) =>
       roundsApi.setShotsIgnored(roundId, ids, ignored),
-    onSuccess: (_, { ids }) => unpick(ids),
-    // Also after a failure: it may be saved, and only the answer lost.
-    onSettled: () => shotsChanged(cache, roundId),
+    async onSettled(_reply, error, { ids }) {
+      // Also after a failure: it may be saved, and only the answer lost.
+      await shotsChanged(cache, roundId)
+      if (!error) unpick(ids)
+    },
   })
   const { isError, variables: asked, reset } = saving
   const isIn =
