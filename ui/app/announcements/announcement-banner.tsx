@@ -3,6 +3,10 @@ import { useAnnouncements } from '../../frame/announcements/news-queries'
 import styles from './announcement-banner.module.css'
 import { readDismissed, storeDismissed } from './dismissed-announcements'
 
+/** The announcement comes late, and what it pushes down may be about to be pressed. */
+const keepPageInPlace = (band: HTMLElement | null) =>
+  band?.nextElementSibling?.scrollBy(0, band.offsetHeight)
+
 /** One announcement at a time, until the player dismisses it. */
 export function AnnouncementBanner({ app }: { app: 'desktop' | 'web' }) {
   const { data } = useAnnouncements(app)
@@ -17,7 +21,12 @@ export function AnnouncementBanner({ app }: { app: 'desktop' | 'web' }) {
   }
 
   return (
-    <section aria-label="Announcement" className={styles.band} data-severity={shown.severity}>
+    <section
+      ref={keepPageInPlace}
+      aria-label="Announcement"
+      className={styles.band}
+      data-severity={shown.severity}
+    >
       <p className={styles.words}>
         {shown.title && (
           <>
