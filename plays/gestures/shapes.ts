@@ -327,8 +327,10 @@ export const shapeGestures: Record<string, Gesture> = {
     return { type: 'DELETE_FEATURES', featureIds: piece ? stretches : [id] }
   }),
   rename: (player, pick) => {
-    const one = pickShape(player, pick, anyShape)
     const { shapes, sources } = player.editor.shapes()
+    // Not the road under a bridge, which goes along with that.
+    const shown = new Set(player.shown().map(({ key }) => key))
+    const one = pickShape(player, pick, shape => shown.has(keyOf(shapes, shape)))
     const name = pick(['Old oak', 'Église 7', 'A', ''])
     if (!one) return
     player.studio.mapEdits().apply(renameEdits(shapes, sources, one.shape.id, name, newId))
