@@ -30,6 +30,8 @@ const known: readonly RegExp[] = [
   /^put back, pin on hole \d+: pinDay/,
   // What both have chosen, and the other has taken back since, is still in this player's draft.
   /^(read|submitted), with what others did, (tee: isCombo|the look: pinFlag:colorMode)/,
+  // Where both have placed a hole's aim point, it is measured by the first, until the answer has taken that away.
+  /^submitted after an answer, derived lengths/,
   // Ground that is reshaped again takes the place of what the draft had there, and goes back to the course's.
   /^undone at once, the reshaped ground/,
   // An edge that both have drawn has one curve.
