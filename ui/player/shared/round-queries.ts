@@ -7,6 +7,7 @@ import { roundsApi } from '../../frame/api/server'
 import { nextForm } from '../../frame/next-form'
 import { untilServerAnswers } from '../../frame/until-read'
 import { useSingleMutation } from '../../frame/use-single-mutation'
+import { useWrite } from '../../frame/use-write'
 import { tournamentsKey } from '../competitions/tournament-queries'
 import { statsKey } from './stats-queries'
 import { hasSwingNumbers } from './swing-measurements'
@@ -49,20 +50,29 @@ export function useSwingsByShot(roundId: string, detail: RoundDetail | undefined
   )
 }
 
-/** Resolves once the round is fresh. Nobody waits for all the statistics. */
-export function shotsChanged(cache: QueryClient, roundId: string): Promise<void> {
-  void cache.invalidateQueries({ queryKey: statsKey })
-  return cache.invalidateQueries({ queryKey: roundKey(roundId) })
+/** A change to shots, done once their round shows it. Nobody waits for all the statistics. */
+export function useShotWrite<Sent>(
+  write: (sent: Sent) => Promise<unknown>,
+  onDone: (sent: Sent) => void,
+) {
+  const cache = useQueryClient()
+  const readStatistics = () => void cache.invalidateQueries({ queryKey: statsKey })
+  return useWrite({
+    write,
+    stale: [['rounds']],
+    onSaved: readStatistics,
+    onFresh: onDone,
+    onFailed: readStatistics,
+  })
 }
 
 type ShotOfRound = { roundId: string; id: string }
 type ShotEdit = { shot: ShotOfRound; before: ShotUpdate; update: ShotUpdate }
 
 /** The whole shot is handed over, so a table can mix shots of several rounds. */
-export function useUpdateShot(onDone: (shotId: string) => void) {
-  const cache = useQueryClient()
-  return useSingleMutation({
-    async mutationFn({ shot, before, update }: ShotEdit) {
+export const useUpdateShot = (onDone: (shotId: string) => void) =>
+  useShotWrite(
+    async ({ shot, before, update }: ShotEdit) => {
       // The table may have been read before another machine changed the shot.
       const { round } = await roundsApi.get(shot.roundId)
       const now = round.shots.find(({ id }) => id === shot.id)
@@ -70,24 +80,14 @@ export function useUpdateShot(onDone: (shotId: string) => void) {
       const next = nextForm<ShotUpdate>(update, before, { clubUsed, ignored, swingLength })
       return roundsApi.updateShot(shot.roundId, shot.id, next)
     },
-    async onSettled(_reply, error, { shot }) {
-      // Also after a failure: it may be saved, and only the answer lost.
-      await shotsChanged(cache, shot.roundId)
-      if (!error) onDone(shot.id)
-    },
-  })
-}
+    ({ shot }) => onDone(shot.id),
+  )
 
-export function useDeleteShot(onDone: (shotId: string) => void) {
-  const cache = useQueryClient()
-  return useSingleMutation({
-    mutationFn: (shot: ShotOfRound) => roundsApi.deleteShot(shot.roundId, shot.id),
-    async onSettled(_reply, error, shot) {
-      await shotsChanged(cache, shot.roundId)
-      if (!error) onDone(shot.id)
-    },
-  })
-}
+export const useDeleteShot = (onDone: (shotId: string) => void) =>
+  useShotWrite(
+    (shot: ShotOfRound) => roundsApi.deleteShot(shot.roundId, shot.id),
+    shot => onDone(shot.id),
+  )
 
 /** A page that still shows the round keeps it, and would otherwise ask for it again. */
 export async function forgetRound(cache: QueryClient, roundId: string): Promise<void> {
@@ -103,11 +103,12 @@ export function useDeleteRound(onDone: (roundId: string) => void) {
   const cache = useQueryClient()
   return useSingleMutation({
     mutationFn: (roundId: string) => roundsApi.delete(roundId),
-    async onSettled(_reply, error, roundId) {
-      // Also when the player has left the page meanwhile, and after a failure: it may be deleted,
-      // and only the answer lost.
+    // Also when the player has left the page meanwhile.
+    async onSuccess(_, roundId) {
       await forgetRound(cache, roundId)
-      if (!error) onDone(roundId)
+      onDone(roundId)
     },
+    // It may be deleted, and only the answer lost.
+    onError: (_, roundId) => void forgetRound(cache, roundId),
   })
 }

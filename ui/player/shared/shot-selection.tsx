@@ -1,19 +1,16 @@
-import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { countNoun } from '../../../course/basics/word-forms'
 import { roundsApi } from '../../frame/api/server'
-import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import checkboxStyles from '../../kit/checkbox.module.css'
 import { toggled } from '../../kit/toggled'
-import { shotsChanged } from './round-queries'
+import { useShotWrite } from './round-queries'
 import styles from './shot-selection.module.css'
 
 type Selectable = { id: string; ignored: boolean }
 
 /** The shots picked in one table, to leave them out of the statistics or count them again. */
 export function useShotSelection(roundId: string, shots: readonly Selectable[]) {
-  const cache = useQueryClient()
   const [picked, pick] = useState<ReadonlySet<string>>(new Set())
   // A shot that was deleted elsewhere stays picked, but counts no more.
   const selected = shots.filter(({ id }) => picked.has(id))
@@ -23,15 +20,11 @@ export function useShotSelection(roundId: string, shots: readonly Selectable[]) 
   // Others may have been picked meanwhile.
   const unpick = (ids: readonly string[]) =>
     pick(now => new Set([...now].filter(id => !ids.includes(id))))
-  const saving = useSingleMutation({
-    mutationFn: ({ ids, ignored }: { ids: string[]; ignored: boolean }) =>
+  const saving = useShotWrite(
+    ({ ids, ignored }: { ids: string[]; ignored: boolean }) =>
       roundsApi.setShotsIgnored(roundId, ids, ignored),
-    async onSettled(_reply, error, { ids }) {
-      // Also after a failure: it may be saved, and only the answer lost.
-      await shotsChanged(cache, roundId)
-      if (!error) unpick(ids)
-    },
-  })
+    ({ ids }) => unpick(ids),
+  )
   const { isError, variables: asked, reset } = saving
   const isIn =
     isError &&
