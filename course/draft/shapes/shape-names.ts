@@ -149,10 +149,12 @@ export function shapeKindLabel(
   return surfaceLabels.get(surface) ?? words.charAt(0).toUpperCase() + words.slice(1)
 }
 
-/** For finding a shape, whatever its name: a tee may be called "Blue". */
+/** For finding a shape, whatever its name: a tee may be called "Blue", and a hedge "Fence 12". */
 export function shapeKindWords(feature: LayoutFeature, role?: string): string {
   const kind = shapeKindLabel(feature, role)
-  return `${kind} ${otherKindWords.get(kind) ?? ''}`
+  const { houseType, fenceType, roadType, pathType } = feature
+  const type = houseType ?? fenceType ?? roadType ?? pathType ?? ''
+  return `${kind} ${otherKindWords.get(kind) ?? ''} ${type.replaceAll('_', ' ')}`
 }
 
 /** Metres between a line of play's end and the tee or green that it belongs to. */
