@@ -243,6 +243,28 @@ describe('selecting', () => {
     expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'bunker' })
   })
 
+  test('a box or a stroke along a fairway takes it, and not only the tee that lies wholly inside', async () => {
+    const tee = shape('tee', { surface: 'tee', points: square(10, [245, 345]) })
+    const ground = shape('ground', { surface: 'rough', points: square(600, [200, 200]) })
+    const editor = await testEditor(course(ground, a, tee), { regionSelect: true })
+    const fairwayAndTee = { type: 'features', featureIds: ['a', 'tee'] }
+    await editor.page.getByRole('button', { name: 'Paint' }).click()
+    await editor.drag([250, 350], [350, 350])
+    expect(await editor.selection()).toEqual(fairwayAndTee)
+    await editor.type('Escape')
+    await editor.page.getByRole('button', { name: 'Box' }).click()
+    await editor.drag([240, 310], [410, 410])
+    expect(await editor.selection()).toEqual(fairwayAndTee)
+  })
+
+  test('a stroke over a bunker takes that alone', async () => {
+    const bunker = shape('bunker', { surface: 'sand', points: square(10, [345, 345]) })
+    const editor = await testEditor(course(a, bunker), { regionSelect: true })
+    await editor.page.getByRole('button', { name: 'Paint' }).click()
+    await editor.drag([340, 350], [360, 350])
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'bunker' })
+  })
+
   test('a box that begins on a corner of the selected shape leaves the shape alone', async () => {
     const editor = await testEditor(both, { regionSelect: true })
     await editor.click(inA)

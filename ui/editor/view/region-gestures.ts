@@ -1,5 +1,6 @@
 /** Selecting shapes by a box or a brush stroke. */
 import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
+import { ringCentroid } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { RegionOperation, SelectionRegion, SelectMode } from '../editor-inputs'
@@ -12,6 +13,7 @@ import {
   regionContainsPoint,
   regionCovers,
 } from '../selection-region'
+import { pickShape } from './picking'
 
 export const brushSizeLimits = { min: 2, max: 200, step: 2 }
 
@@ -73,13 +75,25 @@ export function operationOf(
 
 /** Whoever draws round a bunker means that alone, and not the green beside it or the ground beneath. */
 function meantShapes(region: SelectionRegion, shapes: readonly LayoutFeature[]) {
+  const isInside = ([x, y]: Point) => regionContainsPoint(region, x, y)
   const touched = shapes.filter(shape => regionCovers(region, shape))
-  const enclosed = touched.filter(({ points }) =>
-    points.every(([x, y]) => regionContainsPoint(region, x, y)),
+  const notGround = touched.filter(({ surface }) => !isGroundBandSurface(surface))
+  const enclosed = touched.filter(({ points }) => points.every(isInside))
+  if (enclosed.length === 0) return notGround
+  // But along a hole its fairway is meant, too, though a little of it sticks out.
+  const mostlyInside = notGround.filter(
+    ({ points }) =>
+      isInside(ringCentroid(points)) && points.filter(isInside).length >= points.length / 2,
   )
-  return enclosed.length > 0
-    ? enclosed
-    : touched.filter(({ surface }) => !isGroundBandSurface(surface))
+  const meant = new Set([...enclosed, ...mostlyInside, ...strokedShapes(region, notGround)])
+  return touched.filter(shape => meant.has(shape))
+}
+
+/** What clicks along the middle of a stroke would take. Its ends lie beside the bunker that it is for. */
+function strokedShapes(region: SelectionRegion, shapes: readonly LayoutFeature[]) {
+  if (region.kind === 'box') return []
+  const stamps = region.stamps.slice(2, -2)
+  return stamps.map(stamp => pickShape(shapes, stamp, region.radius / 4, 0))
 }
 
 function applyRegion(session: EditorSession, region: SelectionRegion, operation: RegionOperation) {
