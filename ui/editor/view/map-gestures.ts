@@ -94,7 +94,11 @@ export class MapGestures {
       this.begin(point, movePicture(session, overlay.id))
       return
     }
-    if (activeTool !== 'select') return
+    if (activeTool !== 'select') {
+      // Whoever draws drags the map on to the next place. A click that slips still sets its point.
+      this.begin(point, { ...panMap(session, point), slack: 10 })
+      return
+    }
     if (this.pressHandle(pointer, point)) return
     if (isShift(pointer) && this.insertVertex(point)) return
     this.pressShape(pointer, point)

@@ -81,6 +81,13 @@ test.each([
   expect(taps).toEqual(picked)
 })
 
+test("a drag with the tool that plants is the map's", () => {
+  const taps: PlantTap[] = []
+  const map = testMap(tap => taps.push(tap))
+  map.tool.tap = 'tree'
+  expect([map.drag(), taps]).toEqual([['map'], []])
+})
+
 test('the map hears clicks again after a tree could not be planted', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -34,9 +34,12 @@ type Press = {
   pointer: number
   from: Point
   tap: PlantTap
-  /** The map gets none of its events. */
-  isTaken: boolean
-  /** What a drag moves, the way from the pointer to its middle, and whether it was picked before. */
+  /** The map pans by its drag, but draws nothing by its click. */
+  isPlanting: boolean
+  /**
+   * What a drag moves, the way from the pointer to its middle, and whether it was picked before.
+   * The map gets none of its events.
+   */
   held: { plant: PlantSpot; offset: Point; isPicked: boolean } | null
   isDragged: boolean
   isOver: boolean
@@ -89,12 +92,12 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
       pointer: event.pointerId,
       from: [event.clientX, event.clientY],
       tap,
-      isTaken: held !== null || tool !== 'pick',
+      isPlanting: tool !== 'pick',
       held,
       isDragged: false,
       isOver: false,
     }
-    if (!press.isTaken) return
+    if (!held) return
     swallow(event)
     // Let go outside the map, it would otherwise hang on to the pointer.
     element.setPointerCapture(event.pointerId)
@@ -103,8 +106,8 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
   function onMove(event: PointerEvent) {
     const present = pressOf(event)
     if (!present) return
-    const { from, held, isTaken } = present
-    if (isTaken) swallow(event)
+    const { from, held } = present
+    if (held) swallow(event)
     present.isDragged ||= Math.hypot(event.clientX - from[0], event.clientY - from[1]) > clickSlopPx
     if (!held || !present.isDragged) return
     const [x, y] = view.place(event).point
@@ -115,8 +118,8 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
     const present = pressOf(event)
     if (!present) return
     release(present)
-    const { held, isDragged, isTaken, tap } = present
-    if (isTaken) swallow(event)
+    const { held, isDragged, tap } = present
+    if (held) swallow(event)
     const { onDrag, onTap } = view.scene()
     const { point, scale } = view.place(event)
     if (held && isDragged) {
@@ -138,7 +141,7 @@ export function handlePlantGestures(element: HTMLElement, view: View): () => voi
   }
 
   const onMouse = (event: Event) => {
-    if (press?.isTaken && (press.held || event.type !== 'mousemove')) swallow(event)
+    if (press?.held || (press?.isPlanting && event.type.endsWith('click'))) swallow(event)
   }
   const end = new AbortController()
   const options = { capture: true, signal: end.signal }
