@@ -1,4 +1,11 @@
-import { memo, type PointerEvent, useCallback, useMemo, useSyncExternalStore } from 'react'
+import {
+  type MouseEvent,
+  memo,
+  type PointerEvent,
+  useCallback,
+  useMemo,
+  useSyncExternalStore,
+} from 'react'
 import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { Ring } from '../../../course/geometry/point'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
@@ -50,7 +57,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
   const { hillshadeUrl, view, onView } = props
   const { holes, activeHole, visits, selectedKey, placing, cursor, isPractice } = editing
   const { actions, canUndo, canRedo } = editing
-  const { revealHole, startDrag } = actions
+  const { revealHole, selectElement, startDrag } = actions
   const origin = layout.center ?? nowhere
   const unitsPerMetre = sceneUnitsPerMetre(origin.lat)
   const active = holes.find(({ holeNumber }) => holeNumber === activeHole)
@@ -64,6 +71,14 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
       startDrag(element, event)
     },
     [revealHole, startDrag],
+  )
+  const onClickOther = useCallback(
+    (holeNumber: number, element: HoleElement, event: MouseEvent) => {
+      event.stopPropagation()
+      revealHole(holeNumber)
+      selectElement(element.key)
+    },
+    [revealHole, selectElement],
   )
 
   const { layers, offsets, survey, tiled } = pictures
@@ -123,6 +138,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
               teeColours={layout.teeColors}
               isPlacing={isPlacing}
               onPress={onPressOther}
+              onClick={px > unitsPerMetre ? onClickOther : undefined}
               px={px}
               toScene={toScene}
             />
@@ -176,6 +192,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
       selectedKey,
       startDrag,
       onPressOther,
+      onClickOther,
     ],
   )
 
@@ -226,12 +243,18 @@ type OtherHoleProps = MapScene & {
   teeColours?: DirectoryHoleLayout['teeColors']
   isPlacing: boolean
   onPress(holeNumber: number, element: HoleElement, event: PointerEvent<SVGElement>): void
+  /** From afar, where marks lie everywhere and a drag means the map. */
+  onClick?(holeNumber: number, element: HoleElement, event: MouseEvent): void
 }
 
-const OtherHole = memo(function OtherHole({ onPress, ...markers }: OtherHoleProps) {
+const OtherHole = memo(function OtherHole({ onPress, onClick, ...markers }: OtherHoleProps) {
   const { holeNumber } = markers.hole
   return (
-    <HoleMarkers {...markers} onPress={(element, event) => onPress(holeNumber, element, event)} />
+    <HoleMarkers
+      {...markers}
+      onPress={(element, event) => onPress(holeNumber, element, event)}
+      onClick={onClick && ((element, event) => onClick(holeNumber, element, event))}
+    />
   )
 })
 

@@ -1,4 +1,4 @@
-import { memo, type PointerEvent } from 'react'
+import { type MouseEvent, memo, type PointerEvent } from 'react'
 import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { LayoutHole } from '../../../server/types/directory-course'
 import type { MapScene } from '../../map/map-canvas'
@@ -7,6 +7,7 @@ import styles from './hole-layout-step.module.css'
 import { LayoutElementMarker } from './layout-element-marker'
 
 type Press = (element: HoleElement, event: PointerEvent<SVGElement>) => void
+type Click = (element: HoleElement, event: MouseEvent) => void
 
 type HoleMarkersProps = MapScene & {
   hole: LayoutHole
@@ -17,18 +18,22 @@ type HoleMarkersProps = MapScene & {
   /** Presses go through to the map. */
   isPlacing: boolean
   onPress: Press
+  /** In place of `onPress`: then a drag that begins on a mark pans the map. */
+  onClick?: Click
 }
 
 const reachPx = 12
 
 export const HoleMarkers = memo(function HoleMarkers(props: HoleMarkersProps) {
-  const { hole, teeColours, active = false, selectedKey, isPlacing, onPress, px, toScene } = props
+  const { hole, teeColours, active = false, selectedKey, px, toScene } = props
+  const { isPlacing, onPress, onClick } = props
   const dropZones = hole.elements.filter(({ kind }) => kind === 'dropZone')
   const pressOf = (element: HoleElement) =>
     !isPlacing && {
       className: active ? styles.movable : styles.pressable,
       onPointerDown: (event: PointerEvent<SVGElement>) =>
-        event.button === 0 && onPress(element, event),
+        event.button === 0 && !onClick && onPress(element, event),
+      onClick: onClick && ((event: MouseEvent) => onClick(element, event)),
     }
   const titleOf = (element: HoleElement) => (
     <title>
