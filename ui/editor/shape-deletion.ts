@@ -1,6 +1,7 @@
 /** Takes shapes off the course, after a question when another course shares one of them. */
 import { isClosed } from './bezier/bezier-controls'
 import type { EditorSession } from './editor-session'
+import { withCompanions } from './reducer/reducer-parts'
 
 /** The other courses that share any of the shapes, sorted. */
 export function sharedCourseNames(
@@ -15,7 +16,8 @@ function ask(
   ids: readonly string[],
   remove: () => void,
 ) {
-  const courses = sharedCourseNames(editor.getState().sharedFeatures, ids)
+  const state = editor.getState()
+  const courses = sharedCourseNames(state.sharedFeatures, withCompanions(state, ids))
   if (courses.length === 0) remove()
   else deleteQuestion.set({ courses, count: ids.length, onConfirm: remove })
 }
