@@ -76,6 +76,8 @@ type RowProps = {
 
 export function ContentRow({ children, actions, remove, stale, onEdit }: RowProps) {
   const removal = useWrite({ write: remove, stale })
+  // Going later, it would put another row under the hand that deletes the next.
+  if (removal.isPending) return null
   return (
     <div className={admin.row}>
       {children}
@@ -87,7 +89,6 @@ export function ContentRow({ children, actions, remove, stale, onEdit }: RowProp
         size="sm"
         variant="quiet"
         className={admin.delete}
-        disabled={removal.isPending}
         onClick={onFirstClick(() => removal.mutate())}
       >
         Delete
