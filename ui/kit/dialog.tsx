@@ -84,7 +84,10 @@ export function Dialog({
             }}
             onCloseAutoFocus={event => {
               event.preventDefault()
-              if (opener.current instanceof HTMLElement) opener.current.focus()
+              if (!(opener.current instanceof HTMLElement)) return
+              // A row that was pushed out below comes back into view, but not the start of a page that was scrolled.
+              const isBelow = opener.current.getBoundingClientRect().top >= innerHeight
+              opener.current.focus({ preventScroll: !isBelow })
             }}
             onEscapeKeyDown={event => {
               // The first Escape belongs to the list that is open inside the dialog.
