@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import type { DirectoryHit } from '../../../server/types/directory'
 import { directoryPageSize } from '../../courses/listing-texts'
@@ -35,7 +35,7 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
   const search = useDirectorySearch(useNearPoint(), isStudio)
   const head = useHeadList(isStudio)
   const merge = useMerge()
-  const onFavourite = useFavourite(isStudio)
+  const turnStar = useFavourite(isStudio)
   const { hits, total, error, isBusy, showPlaceholders } = search
 
   const top = useRef<HTMLElement>(null)
@@ -46,6 +46,21 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
     shownPage.current = search.page
     top.current?.scrollIntoView({ block: 'nearest' })
   }, [search.page])
+
+  const pressed = useRef<{ star: Element; top: number } | null>(null)
+  const onFavourite = (hit: DirectoryHit) => {
+    const star = document.activeElement!
+    pressed.current = { star, top: star.getBoundingClientRect().top }
+    turnStar(hit)
+  }
+  // Favourites come and go above the list: it stays under the hand that presses the next star.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the star turns with the rows of one or the other
+  useLayoutEffect(() => {
+    const { star, top } = pressed.current ?? {}
+    pressed.current = null
+    if (star?.isConnected)
+      star.closest('main')?.scrollBy(0, star.getBoundingClientRect().top - top!)
+  }, [head.data, hits])
 
   const { mode, tray } = merge
   const rowsOf = (list: readonly DirectoryHit[]) => (
