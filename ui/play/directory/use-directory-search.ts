@@ -1,11 +1,11 @@
 import { keepPreviousData, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
-import { useLocation } from 'react-router'
 import type { LatLon } from '../../../server/types/place'
 import { directoryQueryKeys } from '../../courses/course-queries'
 import { directoryPageSize, directoryStaleMs } from '../../courses/listing-texts'
 import { directoryApi } from '../../frame/api/server'
 import { useReadPage } from '../../frame/use-read-page'
+import { useVisitState } from '../../frame/use-visit-state'
 import {
   countFilters,
   type DirectoryRequest,
@@ -34,14 +34,9 @@ const searchQuery = (request: DirectoryRequest | null) =>
 
 const nothingAsked = { text: '', choices: noFilters, page: 0, isTurning: false }
 
-/** What was last asked at each place in the window's history: whoever goes back finds the same rows. */
-const askedAt = new Map<string, typeof nothingAsked>()
-
 /** The search's words, filters and page, and the rows they find. */
 export function useDirectorySearch(near: LatLon | null | undefined, isStudio: boolean) {
-  const { key } = useLocation()
-  const [asked, setAsked] = useState(() => askedAt.get(key) ?? nothingAsked)
-  useEffect(() => void askedAt.set(key, asked), [key, asked])
+  const [asked, setAsked] = useVisitState('directory', nothingAsked)
   const { text, choices, page, isTurning } = asked
   const isLocating = near === undefined
   const wanted = useMemo(
@@ -68,7 +63,7 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     // What is kept of the other pages is as old.
     void cache.invalidateQueries({ queryKey: directoryQueryKeys.searches, refetchType: 'none' })
     setAsked(asked => ({ ...asked, page: lastPage, isTurning: true }))
-  }, [isGone, lastPage, cache])
+  }, [isGone, lastPage, cache, setAsked])
   const isBusy = !request || isGone || (isUnread && !error)
   const isLongBusy = useLongTrue(isBusy, busyRestMs)
   const filterCount = countFilters(choices)

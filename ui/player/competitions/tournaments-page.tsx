@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import type { TournamentBranch, TournamentEvent } from '../../../server/types/tournaments'
 import { useAuth } from '../../frame/auth-provider'
 import { Page } from '../../frame/page'
 import { ReadState } from '../../frame/read-state'
+import { useVisitState } from '../../frame/use-visit-state'
 import { PageHeader } from '../../kit/page-header'
 import { Tabs } from '../../kit/tabs'
 import { shownMoment } from '../shared/figures'
@@ -24,7 +24,7 @@ import {
 } from './tournament-texts'
 
 export function TournamentsPage() {
-  const [branch, setBranch] = useState<TournamentBranch>('tour')
+  const [branch, setBranch] = useVisitState<TournamentBranch>('tournaments', 'tour')
   return (
     <Page>
       <PageHeader
