@@ -29,7 +29,7 @@ const known: readonly RegExp[] = [
   // A day that the pin had again already is put back, too.
   /^put back, pin on hole \d+: pinDay/,
   // What both have chosen, and the other has taken back since, is still in this player's draft.
-  /^(read|submitted), with what others did, (tee: isCombo|the look: pinFlag:colorMode)/,
+  /^(read|submitted), with what others did, (tee: isCombo|the look: pinFlag:colorMode|the pictures)/,
   // Where both have placed a hole's aim point, it is measured by the first, until the answer has taken that away.
   /^submitted after an answer, derived lengths/,
   // Ground that is reshaped again takes the place of what the draft had there, and goes back to the course's.
