@@ -79,7 +79,7 @@ export type DraftStore = {
   lists(): DraftLists
   subscribe(listener: () => void): () => void
   until(isSo: () => boolean): Promise<void>
-  /** For what pages know of the course, such as its map. Edits have verbs of their own. */
+  /** For what pages know of the course, such as its map. Edits and submits have verbs of their own. */
   patch(fields: Partial<DraftState>): void
 
   // The page around it
@@ -125,6 +125,8 @@ export type DraftStore = {
   whenSaved(): Promise<void>
   /** Tries again at once what has failed, be it a save or the loading. */
   retrySave(): void
+  /** Why the draft could not be saved or its course not be added; null once that is over. */
+  setFailure(why: string | null): void
 
   // Submitting
 
@@ -132,6 +134,9 @@ export type DraftStore = {
   inTurn<Reply>(submit: () => Promise<Reply>): Promise<Reply>
   /** Resolves when server and draft agree. `isEarlierOut` says that an earlier submit never went in. */
   whenCaughtUp(): Promise<{ isEarlierOut: boolean }>
+  /** Nothing may put further edits into the draft until `endSubmit`. Earlier objections are settled. */
+  beginSubmit(): void
+  endSubmit(): void
   /** Notes what is about to be sent, for the first time or again. Resolves once it may leave. */
   submitting(submit: NewPublish | Publish): Promise<Publish>
   /** It is part of the course. The answer to a `repeated` one is as old as the first try. */
@@ -141,6 +146,12 @@ export type DraftStore = {
   /** It did not go in, or no longer matters. */
   forgetSubmit(): Promise<void>
 
+  // Objections
+
+  /** They take the place of all earlier ones. */
+  showObjections(objections: Partial<Pick<DraftState, 'conflicts' | 'refused'>>): void
+  clearConflicts(): void
+  clearRefused(): void
   /** Settles every line of the changes that clashed because of this one. */
   resolve(line: DraftLine, resolution: ConflictResolution): void
 }
@@ -210,6 +221,8 @@ export function createDraftStore(
     sync.saveSoon()
   }
 
+  const setFailure = (saveError: string | null) => patch({ saveError })
+
   function subscribe(listener: () => void) {
     listeners.add(listener)
     return () => void listeners.delete(listener)
@@ -243,7 +256,7 @@ export function createDraftStore(
     applyNews,
     courseChanged,
     failure: () => state.saveError,
-    setFailure: saveError => state.saveError === saveError || patch({ saveError }),
+    setFailure: saveError => state.saveError === saveError || setFailure(saveError),
   })
 
   /** Undone edits count too, as they can be redone. */
@@ -306,7 +319,7 @@ export function createDraftStore(
     courseWasRead: sync.courseWasRead,
     isLoaded: () => state.isLoaded,
     begin,
-    setFailure: saveError => patch({ saveError }),
+    setFailure,
   })
 
   function begin(found: FoundDraft): boolean {
@@ -426,6 +439,7 @@ export function createDraftStore(
       if (state.isLoaded) sync.saveNow(true)
       else loader.retry()
     },
+    setFailure,
 
     inTurn(submit) {
       isAwaited = true
@@ -434,11 +448,16 @@ export function createDraftStore(
       })
     },
     whenCaughtUp: sync.whenCaughtUp,
+    beginSubmit: () => patch({ isSubmitting: true, conflicts: [], refused: [], stuck: [] }),
+    endSubmit: () => patch({ isSubmitting: false }),
     submitting: sync.submitting,
     submitted: sync.submitted,
     pendingSubmit: sync.pendingSubmit,
     forgetSubmit: sync.forgetSubmit,
 
+    showObjections: objections => patch({ conflicts: [], refused: [], ...objections }),
+    clearConflicts: () => patch({ conflicts: [] }),
+    clearRefused: () => patch({ refused: [] }),
     resolve(line, resolution) {
       const settled = state.conflicts.filter(({ lines }) => lines.includes(line))
       if (settled.length === 0) return
