@@ -190,7 +190,7 @@ export function courseDraftOperations(
     redo: store.redo,
     ...submits,
     resolve: store.resolve,
-    clearRefused: () => patch({ refused: [] }),
+    clearRefused: store.clearRefused,
     retrySave() {
       askToSignInAgain()
       store.retrySave()

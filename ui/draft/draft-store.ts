@@ -44,8 +44,14 @@ import { withGestures, withoutLines } from '../../course/draft/undo/take-back'
 import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
 import type { PreparedSources } from '../../course/sources/document/document'
 import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
-import { createDraftReader } from './draft-reader'
-import { type DraftState, emptyDraftState, type MapContext, type UnreadEdits } from './draft-state'
+import { createDraftReader, type DraftReading } from './draft-reader'
+import {
+  type DraftState,
+  emptyDraftState,
+  type MapContext,
+  type Publish,
+  type UnreadEdits,
+} from './draft-state'
 import { markGameEditsTaken } from './game-edits-log'
 import type { DraftJournal } from './sync/draft-journal'
 import {
@@ -56,10 +62,99 @@ import {
 } from './sync/draft-loader'
 import type { DraftNews } from './sync/draft-memory'
 import type { DraftClient, DraftToSave } from './sync/draft-saver'
-import { createDraftSync } from './sync/draft-sync'
+import { createDraftSync, type NewPublish } from './sync/draft-sync'
 import { withValueNames } from './value-names'
 
 type Change = (content: DraftContent) => DraftContent
+
+/** What one can do with a draft. */
+export type DraftStore = {
+  courseId: string
+  /** The draft of a course that is being added is on its page alone. */
+  isStored: boolean
+  state(): DraftState
+  /** What pages show of it. */
+  view(): DraftReading
+  /** All changes, as they are saved. */
+  lists(): DraftLists
+  subscribe(listener: () => void): () => void
+  until(isSo: () => boolean): Promise<void>
+  /** For what pages know of the course, such as its map. Edits and submits have verbs of their own. */
+  patch(fields: Partial<DraftState>): void
+
+  // The page around it
+
+  open(): void
+  close(): void
+  comeBack(): void
+  /** The page may end any moment now. */
+  endPage(): void
+  /** Whether edits are on this page alone, neither at the server nor on the disk. */
+  wouldLose(): boolean
+  /** Whether nothing would be lost without this store. */
+  isSettled(): boolean
+
+  // The course
+
+  setCard(card: DraftedCard): void
+  /** The card could not be read. `again` reads it once more. */
+  failCard(error: Error, again: () => unknown): void
+  /** Reads something of the course for a page, which sees it once the draft knows what went in. */
+  readCourse<Answer>(read: () => Promise<Answer>): Promise<Answer>
+  /** Resolves when the page has read the course again, and its map shows that. */
+  courseChanged(revision: string): Promise<void>
+
+  // Edits
+
+  edit(change: Change): void
+  /** For edits by the running game or from the list of changes. */
+  editElsewhere(change: Change): void
+  undo(parts: readonly EditedPart[]): void
+  redo(parts: readonly EditedPart[]): void
+  /** What is typed or pulled from now on is another step to undo. */
+  nextPress(): void
+  /** What was submitted already stays on the course, and in its history. */
+  empty(): void
+
+  // Saving
+
+  saveSoon(): void
+  saveNow(): void
+  /** Does not let the latest edits wait for others to follow. */
+  saveWaiting(): void
+  whenSaved(): Promise<void>
+  /** Tries again at once what has failed, be it a save or the loading. */
+  retrySave(): void
+  /** Why the draft could not be saved or its course not be added; null once that is over. */
+  setFailure(why: string | null): void
+
+  // Submitting
+
+  /** Windows take turns at the server. */
+  inTurn<Reply>(submit: () => Promise<Reply>): Promise<Reply>
+  /** Resolves when server and draft agree. `isEarlierOut` says that an earlier submit never went in. */
+  whenCaughtUp(): Promise<{ isEarlierOut: boolean }>
+  /** Nothing may put further edits into the draft until `endSubmit`. Earlier objections are settled. */
+  beginSubmit(): void
+  endSubmit(): void
+  /** Notes what is about to be sent, for the first time or again. Resolves once it may leave. */
+  submitting(submit: NewPublish | Publish): Promise<Publish>
+  /** It is part of the course. The answer to a `repeated` one is as old as the first try. */
+  submitted(submit: Publish, revision: string, how: 'new' | 'repeated'): void
+  /** Of unknown outcome, until it is settled. */
+  pendingSubmit(): Publish | null
+  /** It did not go in, or no longer matters. */
+  forgetSubmit(): Promise<void>
+
+  // Objections
+
+  /** They take the place of all earlier ones. */
+  showObjections(objections: Partial<Pick<DraftState, 'conflicts' | 'refused'>>): void
+  clearConflicts(): void
+  clearRefused(): void
+  /** Settles every line of the changes that clashed because of this one. */
+  resolve(line: DraftLine, resolution: ConflictResolution): void
+}
 
 /** The map with the submitted edits in it, as later edits are compared with that. */
 function withPublishedEdits(
@@ -72,14 +167,12 @@ function withPublishedEdits(
   return { ...map, sources: applySourceEdits(map.sources, fitting) }
 }
 
-export type DraftStore = ReturnType<typeof createDraftStore>
-
 export function createDraftStore(
   courseId: string,
   client: DraftClient,
   journal: DraftJournal,
   course: CourseOnPage = { readAgain: async () => {}, readUpTo: async () => false },
-) {
+): DraftStore {
   const isStored = courseId !== '' && !isNewCourseId(courseId)
   let state: DraftState = { ...emptyDraftState, isLoaded: !isStored }
   /** The revision that the page shows, once it is newer than the one that the edits were made on. */
@@ -128,6 +221,8 @@ export function createDraftStore(
     sync.saveSoon()
   }
 
+  const setFailure = (saveError: string | null) => patch({ saveError })
+
   function subscribe(listener: () => void) {
     listeners.add(listener)
     return () => void listeners.delete(listener)
@@ -161,7 +256,7 @@ export function createDraftStore(
     applyNews,
     courseChanged,
     failure: () => state.saveError,
-    setFailure: saveError => state.saveError === saveError || patch({ saveError }),
+    setFailure: saveError => state.saveError === saveError || setFailure(saveError),
   })
 
   /** Undone edits count too, as they can be redone. */
@@ -209,7 +304,6 @@ export function createDraftStore(
     startFromShown()
   }
 
-  /** Resolves when the page has read the course again, and its map shows that. */
   async function courseChanged(revision: string): Promise<void> {
     const askedAt = Date.now()
     await course.readAgain(revision)
@@ -221,10 +315,11 @@ export function createDraftStore(
   // What the server says
 
   const loader = createDraftLoader(courseId, client, journal, course, {
-    ...sync,
+    revision: sync.revision,
+    courseWasRead: sync.courseWasRead,
     isLoaded: () => state.isLoaded,
     begin,
-    setFailure: saveError => patch({ saveError }),
+    setFailure,
   })
 
   function begin(found: FoundDraft): boolean {
@@ -282,33 +377,27 @@ export function createDraftStore(
   }
 
   return {
-    ...sync,
     courseId,
     isStored,
     state: () => state,
-    patch,
+    view: () => reader(state),
+    lists,
     subscribe,
     until,
-    view: () => reader(state),
-
-    lists,
+    patch,
 
     open: loader.open,
     close() {
       loader.close()
       sync.close()
     },
-
-    retrySave() {
-      if (state.isLoaded) sync.saveNow(true)
-      else loader.retry()
-    },
-
-    /** Whether nothing would be lost without this store. */
+    comeBack: sync.comeBack,
+    endPage: sync.endPage,
+    wouldLose: sync.wouldLose,
     isSettled: () =>
       !state.isSubmitting && (isStored ? !state.isLoaded || sync.isAtRest() : !state.saveError),
 
-    setCard(card: DraftedCard) {
+    setCard(card) {
       if (card === state.card) return
       const reword = (content: DraftContent) => {
         const renamed = followTeeRenamesByOthers(content, state.card, card)
@@ -323,41 +412,53 @@ export function createDraftStore(
       loader.cardIsThere()
     },
     failCard: loader.failCard,
+    readCourse: read => (isStored ? loader.readCourse(read) : read()),
+    courseChanged,
 
-    edit: (change: Change) => applyEdit(noted(change, noteEdit)),
-    /** For edits by the running game or from the list of changes. */
-    editElsewhere: (change: Change) => applyEdit(noted(change, noteEditElsewhere)),
-
-    undo(parts: readonly EditedPart[]) {
+    edit: change => applyEdit(noted(change, noteEdit)),
+    editElsewhere: change => applyEdit(noted(change, noteEditElsewhere)),
+    undo(parts) {
       press++
       applyEdit(draft => undoStep(draft, parts))
     },
-    redo(parts: readonly EditedPart[]) {
+    redo(parts) {
       press++
       applyEdit(draft => redoStep(draft, parts))
     },
-    /** What is typed or pulled from now on is another step to undo. */
     nextPress: () => void press++,
-
-    inTurn<Reply>(submit: () => Promise<Reply>): Promise<Reply> {
-      isAwaited = true
-      return sync.inTurn(submit).finally(() => {
-        isAwaited = false
-      })
-    },
-
-    courseChanged,
-    readCourse: <Answer>(read: () => Promise<Answer>) =>
-      isStored ? loader.readCourse(read) : read(),
-
-    /** What was submitted already stays on the course, and in its history. */
     empty() {
       patch({ content: emptyDraft, conflicts: [], refused: [] })
       sync.forgetDraft()
     },
 
-    /** Settles every line of the changes that clashed because of this one. */
-    resolve(line: DraftLine, resolution: ConflictResolution) {
+    saveSoon: sync.saveSoon,
+    saveNow: sync.saveNow,
+    saveWaiting: sync.saveWaiting,
+    whenSaved: sync.whenSaved,
+    retrySave() {
+      if (state.isLoaded) sync.saveNow(true)
+      else loader.retry()
+    },
+    setFailure,
+
+    inTurn(submit) {
+      isAwaited = true
+      return sync.inTurn(submit).finally(() => {
+        isAwaited = false
+      })
+    },
+    whenCaughtUp: sync.whenCaughtUp,
+    beginSubmit: () => patch({ isSubmitting: true, conflicts: [], refused: [], stuck: [] }),
+    endSubmit: () => patch({ isSubmitting: false }),
+    submitting: sync.submitting,
+    submitted: sync.submitted,
+    pendingSubmit: sync.pendingSubmit,
+    forgetSubmit: sync.forgetSubmit,
+
+    showObjections: objections => patch({ conflicts: [], refused: [], ...objections }),
+    clearConflicts: () => patch({ conflicts: [] }),
+    clearRefused: () => patch({ refused: [] }),
+    resolve(line, resolution) {
       const settled = state.conflicts.filter(({ lines }) => lines.includes(line))
       if (settled.length === 0) return
       const lines = new Set(settled.flatMap(conflict => conflict.lines))

@@ -117,7 +117,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const gone = sources ? changesOfGoneShapes(posted, sources) : []
     if (gone.length > 0) {
       const said = { index: 0, current: true }
-      store.patch({ conflicts: gone.map(({ lines }) => ({ said, lines })), refused: [] })
+      store.showObjections({ conflicts: gone.map(({ lines }) => ({ said, lines })) })
       throw new Error('Somebody deleted a shape that your draft changes')
     }
     for (const warning of missingPointListWarnings(posted, sources)) {
@@ -176,11 +176,11 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   }
 
   async function locked<Reply>(work: () => Promise<Reply>): Promise<Reply> {
-    store.patch({ isSubmitting: true, conflicts: [], refused: [], stuck: [] })
+    store.beginSubmit()
     try {
       return await work()
     } finally {
-      store.patch({ isSubmitting: false })
+      store.endSubmit()
       store.saveNow()
     }
   }
@@ -234,11 +234,11 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     await store.forgetSubmit()
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {
-      store.patch({ conflicts: objections(details?.conflicts, posted) })
+      store.showObjections({ conflicts: objections(details?.conflicts, posted) })
       // Shows the other's change to a player who keeps it.
       courseChanged().catch(() => {})
     } else if (error.status === 422 && error.code === 'changeset_refused') {
-      store.patch({ refused: objections(details?.refused, posted) })
+      store.showObjections({ refused: objections(details?.refused, posted) })
     }
     return error
   }
@@ -255,7 +255,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   return {
     /** After anything else that gave the course a new version: the next submit asks what clashes with that. */
     courseChanged(): Promise<void> {
-      store.patch({ conflicts: [] })
+      store.clearConflicts()
       return courseChanged()
     },
 
@@ -316,11 +316,11 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       try {
         const reply = await locked(() => client.proposeAddCourse(proposal))
         if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])
-        store.patch({ saveError: null })
+        store.setFailure(null)
         store.empty()
         return { courseId: reply.courseId ?? null }
       } catch (error) {
-        store.patch({ saveError: failureText(error, String(error)) })
+        store.setFailure(failureText(error, String(error)))
         throw error
       }
     },

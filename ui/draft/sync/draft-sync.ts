@@ -22,7 +22,7 @@ import { createDraftTalks, mostCatchUps } from './draft-talks'
 
 const mostCourseReadMs = 15_000
 
-type NewPublish = Pick<
+export type NewPublish = Pick<
   Publish,
   'id' | 'text' | 'changeset' | 'lists' | 'mapOpposites' | 'gameEdits'
 >
