@@ -149,6 +149,23 @@ describe('drawing', () => {
     expect((await editor.state()).activePoints).toEqual([])
   })
 
+  test('a drag takes the map on to the next place, and a click that slips sets its point', async () => {
+    const editor = await testEditor(both)
+    const points = async () => (await editor.state()).activePoints.length
+    await editor.type('p')
+    await editor.click([300, 600])
+    await editor.press([400, 600])
+    await editor.move([405, 600])
+    // The line to the pointer stays in sight.
+    expect((await editor.state()).dragTarget).toBeNull()
+    await editor.release()
+    expect(await points()).toBe(2)
+    await editor.drag([500, 600], [600, 700])
+    expect(await points()).toBe(2)
+    await editor.click([300, 600])
+    expect(await points()).toBe(3)
+  })
+
   test('Backspace and undo drop a point, a double click finishes and Escape gives up', async () => {
     const editor = await testEditor(both, { drawSurface: 'fence' }, ['onFeaturesEdited', 'onUndo'])
     await editor.type('p')
