@@ -310,13 +310,21 @@ describe('selecting', () => {
 
 test('a shape that other courses share is deleted only after a question', async () => {
   const triangle = shape('t', { points: square(100, [300, 300]).slice(1) })
-  const editor = await testEditor({
+  const document = {
     ...course(triangle, b),
     sharedFeatures: { t: ['Old Links', 'Moor Park'] },
-  })
+  }
+  const editor = await testEditor(document)
+  const question = editor.page.getByRole('alertdialog')
+  // A green takes its fringe along.
+  await editor.page.evaluate(document => {
+    window.editor.show({ document: { ...document, companions: new Map([['b', ['t']]]) } })
+  }, document)
+  await editor.click(inB)
+  await editor.type('Delete')
+  await question.getByRole('button', { name: 'Cancel' }).click()
   await editor.click([400, 300])
   await editor.type('Delete')
-  const question = editor.page.getByRole('alertdialog')
   await expect.poll(() => question.textContent()).toContain('Moor Park, Old Links')
   // Keys do not reach the map behind the question.
   await editor.type('Control+a', 'Delete')
