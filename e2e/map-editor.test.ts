@@ -274,12 +274,18 @@ describe('selecting', () => {
     expect(await editor.selection()).toEqual(fairwayAndTee)
   })
 
-  test('a stroke over a bunker takes that alone', async () => {
+  test('a stroke over a bunker, or round it, takes that alone', async () => {
     const bunker = shape('bunker', { surface: 'sand', points: square(10, [345, 345]) })
     const editor = await testEditor(course(a, bunker), { regionSelect: true })
     await editor.page.getByRole('button', { name: 'Paint' }).click()
     await editor.drag([340, 350], [360, 350])
-    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'bunker' })
+    const bunkerAlone = { type: 'feature', featureId: 'bunker' }
+    expect(await editor.selection()).toEqual(bunkerAlone)
+    await editor.type('Escape')
+    await editor.press([340, 340])
+    await editor.move([360, 340], [360, 360], [340, 360], [340, 340])
+    await editor.release()
+    expect(await editor.selection()).toEqual(bunkerAlone)
   })
 
   test('a box that begins on a corner of the selected shape leaves the shape alone', async () => {
