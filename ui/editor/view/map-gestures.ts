@@ -261,7 +261,7 @@ export class MapGestures {
     this.moveDrag()
     this.drag = null
     drag.release?.(this.hasDragged)
-    if (drag.target) this.dispatch({ type: 'END_DRAG' })
+    if (this.state.dragTarget) this.dispatch({ type: 'END_DRAG' })
   }
 
   leave() {
