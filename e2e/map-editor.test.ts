@@ -149,6 +149,23 @@ describe('drawing', () => {
     expect((await editor.state()).activePoints).toEqual([])
   })
 
+  test('a drag takes the map on to the next place, and a click that slips sets its point', async () => {
+    const editor = await testEditor(both)
+    const points = async () => (await editor.state()).activePoints.length
+    await editor.type('p')
+    await editor.click([300, 600])
+    await editor.press([400, 600])
+    await editor.move([405, 600])
+    // The line to the pointer stays in sight.
+    expect((await editor.state()).dragTarget).toBeNull()
+    await editor.release()
+    expect(await points()).toBe(2)
+    await editor.drag([500, 600], [600, 700])
+    expect(await points()).toBe(2)
+    await editor.click([300, 600])
+    expect(await points()).toBe(3)
+  })
+
   test('Backspace and undo drop a point, a double click finishes and Escape gives up', async () => {
     const editor = await testEditor(both, { drawSurface: 'fence' }, ['onFeaturesEdited', 'onUndo'])
     await editor.type('p')
@@ -257,12 +274,18 @@ describe('selecting', () => {
     expect(await editor.selection()).toEqual(fairwayAndTee)
   })
 
-  test('a stroke over a bunker takes that alone', async () => {
+  test('a stroke over a bunker, or round it, takes that alone', async () => {
     const bunker = shape('bunker', { surface: 'sand', points: square(10, [345, 345]) })
     const editor = await testEditor(course(a, bunker), { regionSelect: true })
     await editor.page.getByRole('button', { name: 'Paint' }).click()
     await editor.drag([340, 350], [360, 350])
-    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'bunker' })
+    const bunkerAlone = { type: 'feature', featureId: 'bunker' }
+    expect(await editor.selection()).toEqual(bunkerAlone)
+    await editor.type('Escape')
+    await editor.press([340, 340])
+    await editor.move([360, 340], [360, 360], [340, 360], [340, 340])
+    await editor.release()
+    expect(await editor.selection()).toEqual(bunkerAlone)
   })
 
   test('a box that begins on a corner of the selected shape leaves the shape alone', async () => {
@@ -293,13 +316,21 @@ describe('selecting', () => {
 
 test('a shape that other courses share is deleted only after a question', async () => {
   const triangle = shape('t', { points: square(100, [300, 300]).slice(1) })
-  const editor = await testEditor({
+  const document = {
     ...course(triangle, b),
     sharedFeatures: { t: ['Old Links', 'Moor Park'] },
-  })
+  }
+  const editor = await testEditor(document)
+  const question = editor.page.getByRole('alertdialog')
+  // A green takes its fringe along.
+  await editor.page.evaluate(document => {
+    window.editor.show({ document: { ...document, companions: new Map([['b', ['t']]]) } })
+  }, document)
+  await editor.click(inB)
+  await editor.type('Delete')
+  await question.getByRole('button', { name: 'Cancel' }).click()
   await editor.click([400, 300])
   await editor.type('Delete')
-  const question = editor.page.getByRole('alertdialog')
   await expect.poll(() => question.textContent()).toContain('Moor Park, Old Links')
   // Keys do not reach the map behind the question.
   await editor.type('Control+a', 'Delete')

@@ -16,8 +16,7 @@ function ask(
   ids: readonly string[],
   remove: () => void,
 ) {
-  const state = editor.getState()
-  const courses = sharedCourseNames(state.sharedFeatures, withCompanions(state, ids))
+  const courses = sharedCourseNames(editor.getState().sharedFeatures, ids)
   if (courses.length === 0) remove()
   else deleteQuestion.set({ courses, count: ids.length, onConfirm: remove })
 }
@@ -39,7 +38,7 @@ export function requestShapeReplace(
 export function requestShapeDelete(session: EditorSession, ids: readonly string[]) {
   const [featureId, ...others] = ids
   if (featureId === undefined) return
-  ask(session, ids, () =>
+  ask(session, withCompanions(session.editor.getState(), ids), () =>
     session.editor.dispatch(
       others.length > 0
         ? { type: 'DELETE_FEATURES', featureIds: ids }

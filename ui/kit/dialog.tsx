@@ -27,6 +27,8 @@ type DialogProps = {
   children?: ReactNode
 }
 
+const isBelow = (element: Element) => element.getBoundingClientRect().top >= innerHeight
+
 export function Dialog({
   open,
   title,
@@ -43,6 +45,7 @@ export function Dialog({
   children,
 }: DialogProps) {
   const opener = useRef<Element | null>(null)
+  const wasBelow = useRef(false)
   const body = useRef<HTMLDivElement>(null)
   const pressedBackdrop = useRef(false)
   return (
@@ -78,6 +81,7 @@ export function Dialog({
             data-size={size}
             onOpenAutoFocus={event => {
               opener.current = document.activeElement
+              wasBelow.current = isBelow(document.activeElement!)
               if (!focusBody) return
               event.preventDefault()
               body.current?.focus()
@@ -85,9 +89,9 @@ export function Dialog({
             onCloseAutoFocus={event => {
               event.preventDefault()
               if (!(opener.current instanceof HTMLElement)) return
-              // A row that was pushed out below comes back into view, but not the start of a page that was scrolled.
-              const isBelow = opener.current.getBoundingClientRect().top >= innerHeight
-              opener.current.focus({ preventScroll: !isBelow })
+              // A row that was pushed out below comes back into view, but the page stays where it had been scrolled to.
+              const isPushedOut = !wasBelow.current && isBelow(opener.current)
+              opener.current.focus({ preventScroll: !isPushedOut })
             }}
             onEscapeKeyDown={event => {
               // The first Escape belongs to the list that is open inside the dialog.

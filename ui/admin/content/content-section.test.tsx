@@ -50,3 +50,21 @@ test('what a colleague changes of a note meanwhile stays when another part of it
   expect(notes).toMatchObject([{ title: 'Morning fog', body: 'Thick' }])
   await page.close()
 })
+
+test('a note that is deleted goes at once, and comes back when the server refuses', async () => {
+  const fog = { id: 'n1', product: 'game', version: '1.4', tag: 'new', title: 'Fog', body: null }
+  let refuse = () => {}
+  const refusal = new Promise<Response>(resolve => {
+    refuse = () => resolve(Response.json({ error: { message: 'Not now' } }, { status: 500 }))
+  })
+  vi.stubGlobal('fetch', (_address: string, { method }: RequestInit = {}) =>
+    method === 'DELETE' ? refusal : Promise.resolve(Response.json({ notes: [fog] })),
+  )
+  const page = await openAt('/', <ReleaseNotesSection />, { accounts: [testAccount('a', 'admin')] })
+  await page.shows('Fog')
+  await page.click(page.button('Delete'))
+  expect(document.body.textContent).not.toContain('Fog')
+  refuse()
+  await page.shows('Fog')
+  await page.close()
+})

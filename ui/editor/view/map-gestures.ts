@@ -70,9 +70,15 @@ export class MapGestures {
     return Math.max(metres / this.zoom, pixels * this.metresPerPixel())
   }
 
+  /** Also while it may still be a click. */
+  get isPan() {
+    return this.drag?.target?.type === 'map'
+  }
+
   private begin(press: Point, drag: Drag) {
     this.drag = { ...drag, press }
-    if (drag.target) this.dispatch({ type: 'START_DRAG', target: drag.target })
+    // A pan is told once it moves: at each click of whoever draws, the cursor and the next line would flicker.
+    if (drag.target && !this.isPan) this.dispatch({ type: 'START_DRAG', target: drag.target })
   }
 
   press(pointer: Pointer) {
@@ -225,9 +231,11 @@ export class MapGestures {
     const point = pointer && this.pointAt(pointer)
     if (!drag || !point) return
     const by = minus(point, drag.press)
-    const slack = (drag.slack ?? 0) * this.metresPerPixel()
-    if (!this.hasDragged && Math.hypot(...by) < slack) return
-    this.hasDragged = true
+    if (!this.hasDragged) {
+      if (Math.hypot(...by) < (drag.slack ?? 0) * this.metresPerPixel()) return
+      this.hasDragged = true
+      if (this.isPan) this.dispatch({ type: 'START_DRAG', target: { type: 'map' } })
+    }
     drag.move({ point, by, pointer })
   }
 
@@ -253,7 +261,7 @@ export class MapGestures {
     this.moveDrag()
     this.drag = null
     drag.release?.(this.hasDragged)
-    if (drag.target) this.dispatch({ type: 'END_DRAG' })
+    if (this.state.dragTarget) this.dispatch({ type: 'END_DRAG' })
   }
 
   leave() {

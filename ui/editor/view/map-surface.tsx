@@ -53,8 +53,7 @@ export function MapSurface({ imageryOnly }: { imageryOnly: boolean }) {
       }}
       onPointerMove={event => {
         // A pan may lead across the toolbar, or beyond the map's edge.
-        const isPan = session.editor.getState().dragTarget?.type === 'map'
-        if (isPan) event.currentTarget.setPointerCapture(event.pointerId)
+        if (gestures.isPan) event.currentTarget.setPointerCapture(event.pointerId)
         if (session.regions.get().gesture) region(event, extendRegion)
       }}
       onPointerUp={event => finishRegion(session, event)}

@@ -1,6 +1,6 @@
 /** Selecting shapes by a box or a brush stroke. */
 import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
-import { ringCentroid } from '../../../course/geometry/canvas-geometry'
+import { isInBox, ringBounds } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { RegionOperation, SelectionRegion, SelectMode } from '../editor-inputs'
@@ -75,25 +75,34 @@ export function operationOf(
 
 /** Whoever draws round a bunker means that alone, and not the green beside it or the ground beneath. */
 function meantShapes(region: SelectionRegion, shapes: readonly LayoutFeature[]) {
-  const isInside = ([x, y]: Point) => regionContainsPoint(region, x, y)
   const touched = shapes.filter(shape => regionCovers(region, shape))
   const notGround = touched.filter(({ surface }) => !isGroundBandSurface(surface))
-  const enclosed = touched.filter(({ points }) => points.every(isInside))
-  if (enclosed.length === 0) return notGround
-  // But along a hole its fairway is meant, too, though a little of it sticks out.
-  const mostlyInside = notGround.filter(
-    ({ points }) =>
-      isInside(ringCentroid(points)) && points.filter(isInside).length >= points.length / 2,
+  const enclosed = touched.filter(({ points }) =>
+    points.every(([x, y]) => regionContainsPoint(region, x, y)),
   )
-  const meant = new Set([...enclosed, ...mostlyInside, ...strokedShapes(region, notGround)])
+  if (enclosed.length === 0) return notGround
+  const meant = new Set([...enclosed, ...shapesAlong(region, notGround)])
   return touched.filter(shape => meant.has(shape))
 }
 
-/** What clicks along the middle of a stroke would take. Its ends lie beside the bunker that it is for. */
-function strokedShapes(region: SelectionRegion, shapes: readonly LayoutFeature[]) {
-  if (region.kind === 'box') return []
+/** Whoever draws along a hole means its fairway, too, though a little of it sticks out. */
+function shapesAlong(region: SelectionRegion, shapes: readonly LayoutFeature[]) {
+  if (region.kind === 'box') {
+    const isMostlyInside = ({ points }: LayoutFeature) =>
+      points.filter(point => isInBox(point, region)).length >= points.length / 2
+    return shapes.filter(isMostlyInside)
+  }
+  // What clicks along the stroke would take, but for its ends, which reach into the fringe. A stroke
+  // that leads round a bunker is too short for the fairway beside it.
   const stamps = region.stamps.slice(2, -2)
-  return stamps.map(stamp => pickShape(shapes, stamp, region.radius / 4, 0))
+  const clicked = stamps.map(stamp => pickShape(shapes, stamp, region.radius / 4, 0))
+  const length = lengthOf(region.stamps)
+  return clicked.filter(shape => shape && lengthOf(shape.points) * 0.8 <= length)
+}
+
+function lengthOf(points: readonly Point[]) {
+  const { minX, minY, maxX, maxY } = ringBounds(points)
+  return Math.max(maxX - minX, maxY - minY)
 }
 
 function applyRegion(session: EditorSession, region: SelectionRegion, operation: RegionOperation) {

@@ -54,13 +54,12 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
     turnStar(hit)
   }
   // Favourites come and go above the list: it stays under the hand that presses the next star.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the star turns with the rows of one or the other
   useLayoutEffect(() => {
     const { star, top } = pressed.current ?? {}
     pressed.current = null
     if (star?.isConnected)
       star.closest('main')?.scrollBy(0, star.getBoundingClientRect().top - top!)
-  }, [head.data, hits])
+  })
 
   const { mode, tray } = merge
   const rowsOf = (list: readonly DirectoryHit[]) => (
