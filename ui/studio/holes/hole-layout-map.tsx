@@ -1,12 +1,4 @@
-import {
-  type MouseEvent,
-  memo,
-  type PointerEvent,
-  useCallback,
-  useMemo,
-  useSyncExternalStore,
-} from 'react'
-import type { HoleElement } from '../../../course/draft/card/hole-edits'
+import { memo, useCallback, useMemo, useSyncExternalStore } from 'react'
 import type { Ring } from '../../../course/geometry/point'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
 import type { LayoutFeature } from '../../../course/layout/records'
@@ -57,29 +49,12 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
   const { hillshadeUrl, view, onView } = props
   const { holes, activeHole, visits, selectedKey, placing, cursor, isPractice } = editing
   const { actions, canUndo, canRedo } = editing
-  const { revealHole, selectElement, startDrag } = actions
   const origin = layout.center ?? nowhere
   const unitsPerMetre = sceneUnitsPerMetre(origin.lat)
   const active = holes.find(({ holeNumber }) => holeNumber === activeHole)
   const opening = useMemo(() => openingView(active, origin.lat), [active, origin])
   const rotate = useMemo(() => levelRotation(layout.canvas), [layout])
   const isPlacing = placing !== null
-
-  const onPressOther = useCallback(
-    (holeNumber: number, element: HoleElement, event: PointerEvent<SVGElement>) => {
-      revealHole(holeNumber)
-      startDrag(element, event)
-    },
-    [revealHole, startDrag],
-  )
-  const onClickOther = useCallback(
-    (holeNumber: number, element: HoleElement, event: MouseEvent) => {
-      event.stopPropagation()
-      revealHole(holeNumber)
-      selectElement(element.key)
-    },
-    [revealHole, selectElement],
-  )
 
   const { layers, offsets, survey, tiled } = pictures
   const shapesAt = layers.findIndex(({ id }) => id === 'osm')
@@ -132,13 +107,13 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
             />
           ))}
           {others.map(hole => (
-            <OtherHole
+            <HoleMarkers
               key={hole.holeNumber}
               hole={hole}
               teeColours={layout.teeColors}
               isPlacing={isPlacing}
-              onPress={onPressOther}
-              onClick={px > unitsPerMetre ? onClickOther : undefined}
+              isFar={px > unitsPerMetre}
+              actions={actions}
               px={px}
               toScene={toScene}
             />
@@ -160,7 +135,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
               teeColours={layout.teeColors}
               selectedKey={selectedKey}
               isPlacing={isPlacing}
-              onPress={startDrag}
+              actions={actions}
               px={px}
               toScene={toScene}
             />
@@ -190,9 +165,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
       isPlacing,
       cursor,
       selectedKey,
-      startDrag,
-      onPressOther,
-      onClickOther,
+      actions,
     ],
   )
 
@@ -237,26 +210,6 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
     </div>
   )
 }
-
-type OtherHoleProps = MapScene & {
-  hole: LayoutHole
-  teeColours?: DirectoryHoleLayout['teeColors']
-  isPlacing: boolean
-  onPress(holeNumber: number, element: HoleElement, event: PointerEvent<SVGElement>): void
-  /** From afar, where marks lie everywhere and a drag means the map. */
-  onClick?(holeNumber: number, element: HoleElement, event: MouseEvent): void
-}
-
-const OtherHole = memo(function OtherHole({ onPress, onClick, ...markers }: OtherHoleProps) {
-  const { holeNumber } = markers.hole
-  return (
-    <HoleMarkers
-      {...markers}
-      onPress={(element, event) => onPress(holeNumber, element, event)}
-      onClick={onClick && ((element, event) => onClick(holeNumber, element, event))}
-    />
-  )
-})
 
 /** The zoom changes with every frame of a gesture, which must not draw the map again. */
 function MapZoom({ view }: { view: MapViewController }) {

@@ -209,7 +209,6 @@ export function useLayoutEditing(options: Options) {
         // The mark itself is drawn anew when its hole opens.
         event.currentTarget.ownerSVGElement!.setPointerCapture(event.pointerId)
         drag.start(element, event)
-        selectElement(element.key)
       },
       dragTo: drag.move,
       /** One drag is one step to undo. */
