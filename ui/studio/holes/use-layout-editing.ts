@@ -1,9 +1,7 @@
 import { type PointerEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { HoleElement } from '../../../course/draft/card/hole-edits'
-import { layoutParts } from '../../../course/draft/undo/edit-notes'
 import type { Ring } from '../../../course/geometry/point'
 import type { LatLon } from '../../../server/types/place'
-import { useUndoOf } from '../use-step-undo'
 import { useMarkerDrag } from './marker-drag'
 import type { Placing } from './placing'
 import { type ReadLayout, useDraftedHoles } from './use-drafted-holes'
@@ -93,7 +91,6 @@ export function useLayoutEditing(options: Options) {
 
   return {
     actions,
-    ...useUndoOf(layoutParts),
     holes,
     active,
     activeHole,
