@@ -76,3 +76,43 @@ test('a tee is dragged, a pin is cut for another day, and holes change their num
   await undo()
   await changes(0)
 })
+
+test('from afar a drag on the mark of another hole pans the map, and a click opens that hole', async () => {
+  const page = await openLayout()
+  const openHole = () => page.locator('section[data-active]').getAttribute('aria-label')
+  const xOf = async (key: string) => (await placeOf(page, key)).x
+  const drag = async (from: number, to: number) => {
+    const { x, y } = await placeOf(page, 'tee-2-Blue')
+    await page.mouse.move(x + from, y)
+    await page.mouse.down()
+    for (const part of [0.25, 0.6, 1]) await page.mouse.move(x + from + (to - from) * part, y)
+    await page.mouse.up()
+  }
+  // Marks keep their size once the map has come to rest.
+  const length = async () => {
+    const [tee, pin] = [await placeOf(page, 'tee-2-Blue'), await placeOf(page, 'pin-2-sunday')]
+    const mark = page.locator('[data-element="tee-2-Blue"] circle').first()
+    return Math.abs(tee.y - pin.y) / (await mark.boundingBox())!.width
+  }
+  const before = await length()
+  const { x, y } = await placeOf(page, 'tee-1-Blue')
+  await page.mouse.move(x, y)
+  for (let turn = 0; turn < 10; turn++) await page.mouse.wheel(0, 100)
+  await expect.poll(length).toBeLessThan(before / 3)
+
+  const [first, second] = [await xOf('tee-1-Blue'), await xOf('tee-2-Blue')]
+  await drag(0, 60)
+  await expect.poll(() => xOf('tee-2-Blue')).toBe(second + 60)
+  expect([await xOf('tee-1-Blue'), await openHole()]).toEqual([first + 60, 'Hole 1'])
+  // A hand that moves a little, off the mark, clicks it all the same.
+  await drag(-4, -9)
+  await expect.poll(openHole).toBe('Hole 2')
+  await page.getByRole('region', { name: 'Hole 2' }).getByText('Tee Boxes').waitFor()
+  // From the list the map goes to the hole, too.
+  await page
+    .getByRole('region', { name: 'Hole 1' })
+    .getByTitle(/^Show this hole/)
+    .click()
+  await expect.poll(length).toBeCloseTo(before)
+  await page.getByText('No changes yet').waitFor()
+})

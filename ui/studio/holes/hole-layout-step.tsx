@@ -8,7 +8,6 @@ import { holeLayoutQuery } from '../../course-map/use-course-hole-layout'
 import { showAll } from '../../editor/editor-commands'
 import { isFieldKeyEvent } from '../../frame/is-field-key-event'
 import { ReadState } from '../../frame/read-state'
-import { useCanvasHillshade } from '../../map/hillshade'
 import type { MapViewController } from '../../map/map-view-keeper'
 import { OverlayLayersControl } from '../../map/overlay-layers-control'
 import { pictureListFoldsBelow } from '../../map/sidebar-fold'
@@ -59,8 +58,6 @@ function HoleLayoutView(props: ViewProps) {
     greens,
   })
   const pictures = useCoursePictures(directoryId, layout, readAt)
-  const isHillshadeShown = pictures.layers.some(({ id, visible }) => id === 'hillshade' && visible)
-  const hillshade = useCanvasHillshade(layout.canvas, isHillshadeShown)
   const slope = useHeightmapSlope(layout.canvas ?? null)
   const [view, setView] = useState<MapViewController | null>(null)
   const { stopPlacing } = editing.actions
@@ -95,7 +92,6 @@ function HoleLayoutView(props: ViewProps) {
         built={built}
         place={place}
         pictures={pictures}
-        hillshadeUrl={hillshade}
         view={view}
         onView={setView}
       />
@@ -110,7 +106,7 @@ function HoleLayoutView(props: ViewProps) {
           canvas={layout.canvas}
           state={pictures.layers}
           onChange={pictures.setLayers}
-          hillshadeUrl={hillshade}
+          hillshadeUrl={pictures.hillshadeUrl}
           tiled={pictures.tiled}
         />
       </StudioSidebar>

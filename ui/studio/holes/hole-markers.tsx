@@ -5,9 +5,7 @@ import type { MapScene } from '../../map/map-canvas'
 import { layoutElementColour, type TeeColours } from './element-colour'
 import styles from './hole-layout-step.module.css'
 import { LayoutElementMarker } from './layout-element-marker'
-
-type Press = (element: HoleElement, event: PointerEvent<SVGElement>) => void
-type Click = (element: HoleElement, event: MouseEvent) => void
+import type { LayoutActions } from './use-layout-editing'
 
 type HoleMarkersProps = MapScene & {
   hole: LayoutHole
@@ -17,23 +15,37 @@ type HoleMarkersProps = MapScene & {
   selectedKey?: string | null
   /** Presses go through to the map. */
   isPlacing: boolean
-  onPress: Press
-  /** In place of `onPress`: then a drag that begins on a mark pans the map. */
-  onClick?: Click
+  /** Where marks lie everywhere, a drag that begins on one pans the map. */
+  isFar?: boolean
+  actions: LayoutActions
 }
 
 const reachPx = 12
 
 export const HoleMarkers = memo(function HoleMarkers(props: HoleMarkersProps) {
   const { hole, teeColours, active = false, selectedKey, px, toScene } = props
-  const { isPlacing, onPress, onClick } = props
+  const { isPlacing, isFar = false, actions } = props
   const dropZones = hole.elements.filter(({ kind }) => kind === 'dropZone')
+  const take = (element: HoleElement) => {
+    if (!active) actions.revealHole(hole.holeNumber)
+    actions.selectElement(element.key)
+  }
   const pressOf = (element: HoleElement) =>
     !isPlacing && {
       className: active ? styles.movable : styles.pressable,
-      onPointerDown: (event: PointerEvent<SVGElement>) =>
-        event.button === 0 && !onClick && onPress(element, event),
-      onClick: onClick && ((event: MouseEvent) => onClick(element, event)),
+      onPointerDown(event: PointerEvent<SVGElement>) {
+        // So that the click is the mark's own, though the hand moves a little.
+        if (isFar) event.currentTarget.setPointerCapture(event.pointerId)
+        else if (event.button === 0) {
+          take(element)
+          actions.startDrag(element, event)
+        }
+      },
+      onClick(event: MouseEvent) {
+        if (!isFar) return
+        event.stopPropagation()
+        take(element)
+      },
     }
   const titleOf = (element: HoleElement) => (
     <title>

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import type { Point, Ring } from '../../../course/geometry/point'
 import {
   type LocalProjection,
@@ -7,12 +8,14 @@ import {
 import type { LayoutHole } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
 import type { MapScene } from '../../map/map-canvas'
+import { withTargetFirst } from './hitting-spots'
 import type { Placing } from './placing'
 import { YardageLine } from './yardage-line'
 import { type YardageLineRow, yardageLines } from './yardage-lines'
 
 type HoleYardageOverlayProps = MapScene & {
-  hole: LayoutHole | null
+  hole: LayoutHole
+  isPractice: boolean
   greens: readonly Ring[]
   projection: LocalProjection
   placing: Placing | null
@@ -21,10 +24,10 @@ type HoleYardageOverlayProps = MapScene & {
 }
 
 /** The distances on the hole that is being edited. */
-export function HoleYardageOverlay(props: HoleYardageOverlayProps) {
-  const { hole, greens, projection, placing, cursor, selectedKey, px, toScene } = props
-  if (!hole) return null
+export const HoleYardageOverlay = memo(function HoleYardageOverlay(props: HoleYardageOverlayProps) {
+  const { isPractice, greens, projection, placing, cursor, selectedKey, px, toScene } = props
   const { toMetres, toLonLat } = projection
+  const hole = isPractice ? withTargetFirst(props.hole, selectedKey) : props.hole
   const lines = yardageLines({ hole, greens, toMetres, placing, cursor, selectedKey }).map(
     line => ({
       ...line,
@@ -40,7 +43,7 @@ export function HoleYardageOverlay(props: HoleYardageOverlayProps) {
       ))}
     </g>
   )
-}
+})
 
 const directionOf = ({ from, to }: { from: Point; to: Point }): Point => [
   to[0] - from[0],

@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { LatLon } from '../../../server/types/place'
 
@@ -8,7 +9,7 @@ export type DraggedElement = { key: string; at: LatLon }
 const slackPx = 4
 
 /** A marker stays under the pointer at the place where it was taken. */
-export function createMarkerDrag(show: (dragged: DraggedElement | null) => void) {
+function createMarkerDrag(show: (dragged: DraggedElement | null) => void) {
   let held: { element: HoleElement; from: ScreenPlace; grab: LatLon | null } | null = null
   let dragged: DraggedElement | null = null
   const release = () => {
@@ -41,4 +42,19 @@ export function createMarkerDrag(show: (dragged: DraggedElement | null) => void)
     /** What was moved, and where to. */
     release,
   }
+}
+
+/** What is dragged goes into the draft once it is let go. */
+export function useMarkerDrag() {
+  const [dragged, setDragged] = useState<DraggedElement | null>(null)
+  const [drag] = useState(() => createMarkerDrag(setDragged))
+  useEffect(() => {
+    // The end of a drag under way would undo an undo by key.
+    const release = ({ ctrlKey, metaKey }: KeyboardEvent) => {
+      if (ctrlKey || metaKey) drag.release()
+    }
+    addEventListener('keydown', release, true)
+    return () => removeEventListener('keydown', release, true)
+  }, [drag])
+  return { drag, dragged }
 }

@@ -4,7 +4,9 @@ import type { DirectoryHoleLayout } from '../../../server/types/directory-course
 import type { ImageryKey, MetreOffset } from '../../../server/types/terrain-canvas'
 import { useDraft } from '../../draft/use-draft'
 import { useWithSubmitted } from '../../draft/use-with-submitted'
+import { useSameRecord } from '../../frame/use-same-record'
 import { useCourseImagery } from '../../map/course-imagery'
+import { useCanvasHillshade } from '../../map/hillshade'
 import { overlayOffsetFor, overlayOffsetsOf } from '../../map/imagery-overlays'
 import type { StoredTileLayer } from '../../map/map-canvas'
 import { storedTileLookup } from '../../map/map-tiles'
@@ -68,5 +70,7 @@ export function useCoursePictures(
     [layers, lookups, offsets],
   )
   const survey = align.survey?.offset ?? surveyOffset ?? null
-  return { layers, setLayers, offsets, tileLayers, tiled, survey }
+  const isHillshadeShown = layers.some(({ id, visible }) => id === 'hillshade' && visible)
+  const hillshadeUrl = useCanvasHillshade(canvas, isHillshadeShown)
+  return useSameRecord({ layers, setLayers, offsets, tileLayers, tiled, survey, hillshadeUrl })
 }
