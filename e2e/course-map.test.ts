@@ -201,6 +201,19 @@ test('trees are placed, moved and copied, an area is filled, and each is one ste
   expect(failures).toEqual([])
 })
 
+const unlock = (page: Page, layer: string) =>
+  page.getByRole('button', { name: `Locked: ${layer}`, exact: true }).click()
+
+async function dragMap(page: Page, x: number, y: number) {
+  const map = page.getByRole('application', { name: 'Course map' })
+  const box = (await map.boundingBox())!
+  const [left, top] = [box.x + box.width / 2, box.y + box.height / 2]
+  await page.mouse.move(left, top)
+  await page.mouse.down()
+  await page.mouse.move(left + x, top + y, { steps: 4 })
+  await page.mouse.up()
+}
+
 test('a picture that is lined up stays so when the terrain is rebuilt meanwhile', async () => {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
@@ -218,18 +231,8 @@ test('a picture that is lined up stays so when the terrain is rebuilt meanwhile'
   await openStep(page, 'align', 'Shaded ground (lidar)')
 
   const map = page.getByRole('application', { name: 'Course map' })
-  const unlock = (picture: string) =>
-    page.getByRole('button', { name: `Locked: ${picture}`, exact: true }).click()
-  const drag = async (x: number, y: number) => {
-    const box = (await map.boundingBox())!
-    const [left, top] = [box.x + box.width / 2, box.y + box.height / 2]
-    await page.mouse.move(left, top)
-    await page.mouse.down()
-    await page.mouse.move(left + x, top + y, { steps: 4 })
-    await page.mouse.up()
-  }
-  await unlock('Google')
-  await drag(20, 0)
+  await unlock(page, 'Google')
+  await dragMap(page, 20, 0)
   await expect.poll(() => draftOf(page).innerText()).toContain('1 change,')
   const undo = page.getByRole('button', { name: /^Undo/ })
   expect(await undo.isEnabled()).toBe(true)
@@ -237,10 +240,10 @@ test('a picture that is lined up stays so when the terrain is rebuilt meanwhile'
   await page.getByRole('button', { name: /^Take back: / }).click()
   await page.keyboard.press('Escape')
   await expect.poll(() => undo.isEnabled()).toBe(false)
-  await drag(20, 0)
+  await dragMap(page, 20, 0)
   await expect.poll(() => draftOf(page).innerText()).toContain('1 change,')
 
-  await unlock('Bing')
+  await unlock(page, 'Bing')
   const mapBefore = await map.elementHandle()
   build++
   // The course is read again after a revert.
@@ -251,6 +254,55 @@ test('a picture that is lined up stays so when the terrain is rebuilt meanwhile'
   await page.getByText('reverted, as a new version.').waitFor()
   await page.keyboard.press('Escape')
   await mapBefore!.waitForElementState('hidden')
-  await drag(0, 20)
+  await dragMap(page, 0, 20)
   await expect.poll(() => draftOf(page).innerText()).toContain('3 changes,')
+})
+
+test('moves of layers are undone one by one, and a picture keeps the size that it got since', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const environment = { TESKGOLF_API_URL: server.address }
+  const { page } = await startLauncher({ home: await newHome(), environment })
+  await signIn(page)
+  await page.getByRole('link', { name: 'Play' }).waitFor()
+  await openStep(page, 'align', 'Shaded ground (lidar)')
+  const layers = page.getByRole('region', { name: 'Layers' })
+  const moved = () => layers.getByText(/^(Not moved|[\d.]+ m [EWNS].*)$/).allInnerTexts()
+  const undo = page.getByRole('button', { name: /^Undo/ })
+  const before = [await moved()]
+  for (const layer of ['OpenStreetMap', 'Canopy trees', 'Google']) {
+    await unlock(page, layer)
+    await dragMap(page, 20, 10)
+    await expect.poll(moved).not.toEqual(before[0])
+    before.unshift(await moved())
+  }
+
+  /** The longitude and width that were saved last. */
+  const picture = () =>
+    server.requests
+      .map(({ body }) => /.*"center":\[([\d.]+).*"widthM":(\d+)/.exec(JSON.stringify(body) ?? ''))
+      .findLast(saved => saved !== null)
+      ?.slice(1)
+      .map(value => Number(value).toFixed(6))
+  const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 200, height: 100 } })
+  const file = { name: 'old aerial.png', mimeType: 'image/png', buffer }
+  await page.getByLabel('A picture to add').setInputFiles(file)
+  await page.getByRole('button', { name: 'Unlocked: old aerial' }).waitFor()
+  await expect.poll(picture).toBeDefined()
+  const [longitude, width] = picture()!
+  await dragMap(page, 20, 10)
+  await expect.poll(() => picture()![0]).not.toBe(longitude)
+  await page.getByRole('slider', { name: 'Size' }).press('ArrowLeft')
+  await expect.poll(() => picture()![1]).not.toBe(width)
+  const resized = picture()![1]
+
+  await undo.click()
+  await expect.poll(picture).toEqual([longitude, resized])
+  for (const places of before.slice(1)) {
+    await undo.click()
+    await expect.poll(moved).toEqual(places)
+  }
+  expect(await undo.isEnabled()).toBe(false)
+  // The picture itself stays.
+  expect(await draftOf(page).innerText()).toContain('1 change,')
 })

@@ -1,7 +1,6 @@
 import { useRef } from 'react'
-import type { OverlayOffset, SourceEdit } from '../../../course/draft/changes/draft-change'
 import type { Frame } from '../../../course/geometry/frame'
-import type { ImageryKey, MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
+import type { ImageryKey, TerrainCanvas } from '../../../server/types/terrain-canvas'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { onFirstClick } from '../../kit/second-click'
@@ -15,45 +14,44 @@ import {
   referenceImageTypes,
   referenceImageWidthLimits,
 } from '../../map/reference-images'
+import type { ReadyCourse } from '../map/course-map-editor'
 import { offsetText } from './align-changes'
 import { canopyLayerId, type LayerPatch, shapesLayerId } from './align-looks'
 import styles from './align-step.module.css'
 import { SliderRow } from './slider-row'
 import { useReferenceImageUpload } from './upload-picture'
+import type { LayerLooks } from './use-layer-looks'
+import type { ShapeOffsets } from './use-shape-offsets'
 
 type Props = {
   courseId: string
-  frame: Frame
+  course: ReadyCourse
   canvas: TerrainCanvas
-  overlays: ReadonlyMap<string, OverlayOffset>
   images: readonly PlacedReferenceImage[]
-  survey: MetreOffset
-  canopy: MetreOffset
-  hasCanopy: boolean
-  /** The one row that a drag on the map moves. */
-  unlocked: string | null
-  lookOf(id: string): { visible: boolean; opacity: number }
+  offsets: ShapeOffsets
+  looks: LayerLooks
   onPatch(id: string, patch: LayerPatch): void
   onLock(id: string, locked: boolean): void
-  apply(edits: readonly SourceEdit[]): void
   onPictureSet(unitId: string, change: Partial<ReferenceImage>): void
   onError(message: string | null): void
 }
 
 export function AlignLayers(props: Props) {
-  const { courseId, frame, canvas, overlays, images, survey, canopy, hasCanopy } = props
-  const { unlocked, lookOf, onPatch, onLock, apply, onPictureSet, onError } = props
+  const { courseId, course, canvas, images, offsets, looks } = props
+  const { onPatch, onLock, onPictureSet, onError } = props
+  const { doc, align, apply } = course
+  const { frame } = doc
   const fileInput = useRef<HTMLInputElement>(null)
   const upload = useReferenceImageUpload(courseId)
 
   const row = (id: string, label: string, more: Partial<OverlayRow> = {}): OverlayRow => ({
     id,
     label,
-    ...lookOf(id),
-    locked: id !== unlocked,
+    ...looks.lookOf(id),
+    locked: id !== looks.unlocked,
     ...more,
   })
-  const drafted = overlayOffsetsOf(Object.fromEntries(overlays))
+  const drafted = overlayOffsetsOf(Object.fromEntries(align.overlays))
   const placed = { ...canvas, overlayOffsets: { ...canvas.overlayOffsets, ...drafted } }
   const badgeOf = (key: ImageryKey) => offsetText(overlayOffsetFor(placed, key))
   const rows = [
@@ -61,7 +59,7 @@ export function AlignLayers(props: Props) {
       const id = `reference-${unitId}`
       const set = (change: Partial<ReferenceImage>) => onPictureSet(unitId, change)
       const remove = () => {
-        if (unlocked === id) onLock(id, true)
+        if (looks.unlocked === id) onLock(id, true)
         apply([{ op: 'remove', unitId }])
       }
       const extra = (
@@ -70,13 +68,13 @@ export function AlignLayers(props: Props) {
       return row(id, image.label, { extra })
     }),
     row(shapesLayerId, 'OpenStreetMap', {
-      badge: offsetText(survey),
+      badge: offsetText(offsets.now.shapes),
       title:
         "OpenStreetMap's golf shapes (greens, tees, fairways, bunkers, water), moved onto the shaded lidar ground: the footprint's survey offset",
     }),
     row(canopyLayerId, 'Canopy trees', {
-      badge: offsetText(canopy),
-      ...(!hasCanopy && { hint: 'none stored yet' }),
+      badge: offsetText(offsets.now.canopy),
+      ...(!offsets.hasCanopy && { hint: 'none stored yet' }),
       title:
         "The trees from the canopy map, moved onto the trees in the pictures: the course's canopy offset",
     }),

@@ -2,6 +2,11 @@
 export const shapesLayerId = 'shapes'
 export const canopyLayerId = 'canopy'
 
+export type ShapeLayerId = typeof shapesLayerId | typeof canopyLayerId
+
+export const isShapeLayer = (rowId: string | null): rowId is ShapeLayerId =>
+  rowId === shapesLayerId || rowId === canopyLayerId
+
 /** How the layers of the Align imagery step are shown at first, by row. */
 export const alignLayerDefaults = {
   [shapesLayerId]: { visible: true, opacity: 0.5 },
@@ -17,7 +22,7 @@ export type LayerPatch = { visible?: boolean; opacity?: number }
 
 /** The pictures on the map that a row stands for, the inner one first. */
 export function overlayIdsOf(rowId: string): string[] {
-  if (rowId === shapesLayerId || rowId === canopyLayerId) return []
+  if (isShapeLayer(rowId)) return []
   const hasOuter = rowId === 'bingOverlay' || rowId === 'googleOverlay'
   return hasOuter ? [rowId, `${rowId}Outer`] : [rowId]
 }
