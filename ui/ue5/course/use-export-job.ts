@@ -3,6 +3,7 @@ import { useRef } from 'react'
 import type { Ue5ExportResult } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
 import { runHostJob, showOwnEnd } from '../../frame/host-job'
+import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { showExportEnd } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { usePreparedJob } from '../use-prepared-job'
@@ -27,6 +28,13 @@ export function useExportJob(
     cancel: () => bridge?.cancelUe5(),
   })
   const isAsking = useRef(false)
+  useLeaveGuard({
+    isDirty: () => false,
+    save: () => {},
+    isBusy: () => isBusy,
+    cancelBusy: cancel,
+    busyMessage: 'A UE5 export is still running. Leaving will cancel it.',
+  })
 
   return {
     isBusy,
@@ -46,6 +54,8 @@ export function useExportJob(
     },
   }
 }
+
+export type Exporting = ReturnType<typeof useExportJob>
 
 async function exportPlugin(
   plugin: string,
