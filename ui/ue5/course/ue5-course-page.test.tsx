@@ -382,6 +382,8 @@ test('packages and plugins are deleted once that is confirmed, and leave the lis
     const buttons = [...dialog()!.querySelectorAll('button')]
     await page.click(buttons.find(({ textContent }) => textContent === label)!)
     await page.until(() => !dialog(), 'the end of the question')
+    // The focus goes back a moment later, sooner than any player presses the next key.
+    await act(() => new Promise(resolve => setTimeout(resolve, 10)))
   }
   const askForPlugin = async () => {
     await page.focus(page.button('Actions ▾'))
