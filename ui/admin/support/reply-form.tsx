@@ -107,7 +107,10 @@ export function ReplyForm({
   )
 }
 
-/** Where the reply is typed. It takes the focus after the reply before, and to have a placeholder filled in. */
+/**
+ * The field for the reply. It takes the focus from one reply to the next, and when a placeholder is to be
+ * filled in.
+ */
 function useReplyArea(focusesReply: boolean, selections: number) {
   const area = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(() => {

@@ -9,7 +9,10 @@ import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { usePreparedJob } from '../use-prepared-job'
 import { exportJobOf } from './export-job'
 
-/** The export of a course. It goes on when its step is left or the page is loaded again. */
+/**
+ * The export of a course. It goes on when its step is left or the page is loaded again. A link that leads
+ * out of the studio ends it, and asks first.
+ */
 export function useExportJob(
   projectId: string,
   /** Asked before the editor is started. */
