@@ -1,6 +1,6 @@
 /** The reply form of one conversation. */
 import type { SupportDraft, SupportThreadDetail } from '../../../server/types/support'
-import { draftStatusLine, type StatusLine, withTemplate } from './reply-texts'
+import { draftStatusLine, findPlaceholder, type StatusLine, withTemplate } from './reply-texts'
 
 /** A reply as it left, and how many messages the conversation had then. */
 export type SentReply = { body: string; after: number }
@@ -70,6 +70,14 @@ export const isSameReply = (one: string, other: string): boolean => wordsOf(one)
 /** Whether the conversation holds a reply whose answer was lost. */
 export const isIn = ({ messages }: SupportThreadDetail, { body, after }: SentReply): boolean =>
   messages.slice(after).some(one => one.author === 'admin' && isSameReply(one.body, body))
+
+/** Null when the text may go out. */
+export function refusalOf(text: string): ReplyAction | null {
+  if (!text) return { type: 'refuse', problem: 'Write a reply.' }
+  const placeholder = findPlaceholder(text)
+  if (!placeholder) return null
+  return { type: 'refuse', problem: `Fill in ${placeholder.text} first.`, selects: true }
+}
 
 const emptied = { text: '', isTouched: false, problem: null, line: null }
 

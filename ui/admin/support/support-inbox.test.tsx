@@ -274,6 +274,19 @@ test('a draft fills an untouched reply, also when it was asked for in another co
   await inbox.close()
 })
 
+test('a draft that comes while somebody writes leaves the cursor where it is', async () => {
+  const inbox = await openInbox([1])
+  inbox.server.isPatient = true
+  await inbox.press('Draft reply')
+  await inbox.type(inbox.area()!, 'for #1')
+  inbox.area()!.setSelectionRange(2, 3)
+  await inbox.settle()
+  await inbox.until(() => inbox.area()!.value.includes('draft'), 'the draft')
+  const { selectionStart, selectionEnd } = inbox.area()!
+  expect([selectionStart, selectionEnd]).toEqual([2, 3])
+  await inbox.close()
+})
+
 test('a half-written reply waits while other conversations and pages are looked at, and is not lost with the window', async () => {
   let inbox = await openInbox([1, 2])
   const open = async (number: number) => {

@@ -36,3 +36,5 @@ export function useReply({ thread, draft, messages }: SupportThreadDetail) {
   )
   return { reply: useStoreValue(store), latest: store.get, dispatch }
 }
+
+export type OpenReply = ReturnType<typeof useReply>

@@ -5,6 +5,11 @@ import type { CoursePluginVersion, ExportZipEntry } from '../../../bridge/types/
 
 const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 
+export function isCookedFrom({ fileName }: ExportZipEntry, plugin: string, projectId: string) {
+  const name = exportPluginOf(fileName, projectId)
+  return name !== undefined && isSame(name, plugin)
+}
+
 export function groupExports(
   exports: readonly ExportZipEntry[],
   versions: readonly CoursePluginVersion[],
@@ -13,8 +18,7 @@ export function groupExports(
   const ofPlugin = new Map<string, ExportZipEntry[]>(versions.map(({ plugin }) => [plugin, []]))
   const others: ExportZipEntry[] = []
   for (const zip of exports) {
-    const name = exportPluginOf(zip.fileName, projectId)
-    const version = name && versions.find(({ plugin }) => isSame(plugin, name))
+    const version = versions.find(({ plugin }) => isCookedFrom(zip, plugin, projectId))
     if (version) ofPlugin.get(version.plugin)!.push(zip)
     else others.push(zip)
   }

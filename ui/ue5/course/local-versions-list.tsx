@@ -7,7 +7,7 @@ import { ExportRow, type ExportRowWork, UninstallButton } from './export-row'
 import styles from './ue5-course-page.module.css'
 import type { PluginWork } from './use-plugin-work'
 
-type ListProps = {
+export type PluginListProps = {
   versions: readonly CoursePluginVersion[]
   plugins: PluginWork
   /** Something is at work on this course. */
@@ -21,7 +21,7 @@ type ListProps = {
 export const PluginsToExport = ({
   onExport,
   ...list
-}: ListProps & { onExport: (plugin: string) => void }) => {
+}: PluginListProps & { onExport: (plugin: string) => void }) => {
   const { plugins, isBusy, isEditorTaken } = list
   return (
     <ProjectBlock hint="Open or export any of them. Each export is named after the plugin it was cooked from.">
@@ -56,7 +56,7 @@ export function PluginsToPublish({
   exports,
   work,
   ...list
-}: ListProps & {
+}: PluginListProps & {
   projectId: string
   exports: readonly ExportZipEntry[]
   work: ExportRowWork
@@ -127,7 +127,7 @@ function PluginRow({
   onDelete,
   children,
   below,
-}: Omit<ListProps, 'versions'> & {
+}: Omit<PluginListProps, 'versions'> & {
   version: CoursePluginVersion
   children?: ReactNode
   below?: ReactNode

@@ -7,7 +7,7 @@ import type { EngineDetection } from '../../../bridge/types/ue5'
 import { expiredLogin, forgetRefusedLogin } from '../../frame/password-needed'
 import { saveSession } from '../../frame/session'
 import { openAt, testAccount } from '../../frame/test-app'
-import { UnsavedChangesProvider } from '../../frame/unsaved-changes'
+import { UnsavedChangesProvider, useUnsavedGuard } from '../../frame/unsaved-changes'
 import Ue5CoursePage from './ue5-course-page'
 
 const projectId = '3f2a9c1b-77aa-4000-8000-000000000001'
@@ -65,7 +65,18 @@ function Guide({ children }: { children: ReactNode }) {
       <button type="button" onClick={() => setOpen(!isOpen)}>
         Other step
       </button>
+      <LeaveButton onLeave={() => setOpen(false)} />
     </UnsavedChangesProvider>
+  )
+}
+
+function LeaveButton({ onLeave }: { onLeave: () => void }) {
+  const { confirmLeave } = useUnsavedGuard()
+  const leave = async () => (await confirmLeave()) && onLeave()
+  return (
+    <button type="button" onClick={leave}>
+      Leave
+    </button>
   )
 }
 
@@ -320,5 +331,88 @@ test('a test build is told at its export, or by itself when its export is gone',
   await page.shows('is installed in your local game copy from gone.zip')
   await page.click(page.button('Uninstall'))
   await page.shows('No test build was installed')
+  await page.close()
+})
+
+test('whoever leaves during an export is asked first, and ends it', async () => {
+  serve()
+  let stop = () => {}
+  const page = await openPage(3, {
+    ...project,
+    exportCourseViaUe5: () =>
+      new Promise(resolve => {
+        stop = () => resolve({ ok: false, cancelled: true })
+      }),
+    cancelUe5: () => stop(),
+  })
+  await page.shows('In your UE5 project')
+  await page.click(page.button('Export'))
+  await page.until(() => page.fake.calls.at(-1)?.name === 'exportCourseViaUe5', 'the export')
+  await page.click(page.button('Leave'))
+  await page.shows('A UE5 export is still running. Leaving will cancel it.')
+  await page.click(page.button('Cancel Operation and Leave'))
+  await page.until(() => !page.text().includes('In your UE5 project'), 'the end of the page')
+  expect(page.fake.calls.filter(({ name }) => name === 'cancelUe5')).toHaveLength(1)
+  await page.close()
+})
+
+test('packages and plugins are deleted once that is confirmed, and leave the list', async () => {
+  serve()
+  let plugins = [plugin]
+  let zips = [`${plugin}.zip`, `${plugin}_v2.zip`]
+  const listPlugins = () => ({
+    versions: plugins.map(plugin => ({ plugin, versionNumber: 1, createdAt: '' })),
+  })
+  const page = await openPage(4, {
+    ...project,
+    listCourseVersions: listPlugins,
+    listExports: () => zips.map(zip),
+    deleteExport: path => {
+      if (path.endsWith('_v2.zip')) return { ok: false, error: 'It is open elsewhere' }
+      zips = zips.filter(name => !path.endsWith(name))
+      return { ok: true }
+    },
+    deleteCourseVersion: (_, name) => {
+      plugins = plugins.filter(one => one !== name)
+      return listPlugins()
+    },
+  })
+  const dialog = () => document.querySelector('[role=alertdialog]')
+  const answer = async (label: string) => {
+    const buttons = [...dialog()!.querySelectorAll('button')]
+    await page.click(buttons.find(({ textContent }) => textContent === label)!)
+    await page.until(() => !dialog(), 'the end of the question')
+    // The focus goes back a moment later, sooner than any player presses the next key.
+    await act(() => new Promise(resolve => setTimeout(resolve, 10)))
+  }
+  const askForPlugin = async () => {
+    await page.focus(page.button('Actions ▾'))
+    await page.press('Enter')
+    await page.click(page.find("[role=menuitem][title^='Delete this plugin']"))
+  }
+
+  await page.shows('Other exports')
+  await askForPlugin()
+  // One of the two packages was cooked from it.
+  expect(dialog()!.textContent).toContain('Its exported packages stay on disk')
+  await answer('Cancel')
+  await page.click(page.button('Delete'))
+  expect(dialog()!.textContent).toContain(`Delete ${plugin}.zip?`)
+  await answer('Cancel')
+  expect(page.fake.calls.some(({ name }) => name.startsWith('delete'))).toBe(false)
+
+  await page.click(page.button('Delete'))
+  await answer('Delete')
+  await page.shows('No exports yet')
+  await page.click(page.button('Delete'))
+  await answer('Delete')
+  await page.shows('It is open elsewhere')
+
+  await askForPlugin()
+  expect(dialog()!.textContent).not.toContain('Its exported packages stay on disk')
+  await answer('Delete')
+  await page.until(() => !page.text().includes('No exports yet'), 'the end of the plugin')
+  // The package that is left can still be published.
+  expect(page.text()).toContain(`${plugin}_v2.zip`)
   await page.close()
 })

@@ -3,12 +3,16 @@ import { useRef } from 'react'
 import type { Ue5ExportResult } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
 import { runHostJob, showOwnEnd } from '../../frame/host-job'
+import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { showExportEnd } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { usePreparedJob } from '../use-prepared-job'
 import { exportJobOf } from './export-job'
 
-/** The export of a course. It goes on when its step is left or the page is loaded again. */
+/**
+ * The export of a course. It goes on when its step is left or the page is loaded again. A link that leads
+ * out of the studio ends it, and asks first.
+ */
 export function useExportJob(
   projectId: string,
   /** Asked before the editor is started. */
@@ -27,6 +31,13 @@ export function useExportJob(
     cancel: () => bridge?.cancelUe5(),
   })
   const isAsking = useRef(false)
+  useLeaveGuard({
+    isDirty: () => false,
+    save: () => {},
+    isBusy: () => isBusy,
+    cancelBusy: cancel,
+    busyMessage: 'A UE5 export is still running. Leaving will cancel it.',
+  })
 
   return {
     isBusy,
@@ -46,6 +57,8 @@ export function useExportJob(
     },
   }
 }
+
+export type Exporting = ReturnType<typeof useExportJob>
 
 async function exportPlugin(
   plugin: string,
