@@ -1,11 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { squareAround } from '../../../course/catalogs/canvas-plan'
-import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
-import type { Ring } from '../../../server/types/place'
-import type { CourseDraft } from '../../draft/course-draft'
-import { useDraftSource } from '../../draft/use-draft'
+import { useDraft, useDraftSource } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
 import type { FootprintPlan } from '../footprint/footprint-plan'
@@ -26,12 +22,16 @@ type Inputs = {
   /** The course's own. */
   footprint: FootprintPlan
   plan: FootprintPlan | null
-  changes: readonly DraftChange[]
-  setSlot: CourseDraft['setSlot']
 }
 
+export type ShownSurroundings = ReturnType<typeof useSurroundings>
+
 /** The ground round the footprint: as it is, as it is being changed, and how to change it. */
-export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inputs) {
+export function useSurroundings({ jobs, footprint, plan }: Inputs) {
+  const { changes, setSlot } = useDraft(draft => ({
+    changes: draft.slot('terrain'),
+    setSlot: draft.setSlot,
+  }))
   const view = useQuery({ ...footprintViewQuery(jobs.directoryId), enabled: plan !== null })
   const stored = view.data ?? null
   const viewError = useLastingError(view.error, !view.data && view.isFetched)
@@ -115,6 +115,3 @@ const inAutoMode = (state: FootprintViewState): FootprintViewState => ({
   ...state,
   surroundings: { ...state.surroundings, mode: 'auto' },
 })
-
-export const horizonRings = (plan: FootprintPlan, horizonMeters: number | null): Ring[] =>
-  horizonMeters ? [squareAround(plan.center, horizonMeters)] : []
