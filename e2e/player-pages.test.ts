@@ -76,6 +76,41 @@ test('a player opens a club while figures arrive, watches a swing that the game 
   const shown = () =>
     film.evaluate((video: HTMLVideoElement) => [video.videoWidth > 0, video.currentTime > 0.2])
   await expect.poll(shown).toEqual([true, true])
+
+  const playing = () =>
+    film.evaluate((video: HTMLVideoElement) => [video.paused, video.playbackRate])
+  await dialog.getByRole('button', { name: '¼×' }).click()
+  expect(await playing()).toEqual([false, 0.25])
+  const position = dialog.getByRole('slider', { name: 'Position in the clip' })
+  await position.focus()
+  await page.keyboard.press('Space')
+  await expect.poll(playing).toEqual([true, 0.25])
+  // The arrows go from one picture of the film to the next.
+  await position.fill('0.5')
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('ArrowLeft')
+  expect(Number(await position.inputValue())).toBeCloseTo(0.5 + 1 / 60, 3)
+
+  const isMarked = () =>
+    dialog.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+      return data.some(value => value > 0)
+    })
+  const marks = ['Tracking', 'Plane', 'Shapes'].map(name =>
+    dialog.getByRole('button', { name, exact: true }),
+  )
+  for (const mark of marks) await mark.click()
+  expect(await isMarked()).toBe(false)
+  for (const mark of marks) {
+    await mark.click()
+    expect(await isMarked()).toBe(true)
+    await mark.click()
+  }
+  // The focused button takes the space bar for itself.
+  await page.keyboard.press('Space')
+  expect(await isMarked()).toBe(true)
+  expect(await playing()).toEqual([true, 0.25])
   await page.keyboard.press('Escape')
 
   await page.goto('https://launcher.localhost/app/profile')

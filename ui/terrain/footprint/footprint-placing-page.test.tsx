@@ -19,8 +19,9 @@ async function openPage({
   surroundings = null as object | null,
   groups = [] as object[],
   build = null as object | null,
+  features = [] as object[],
 } = {}) {
-  const refuse = { submit: false }
+  const refuse = { submit: false, after: Promise.resolve() }
   const state = { status, changes: [] as readonly DraftChange[], blocks: [] as (string | null)[] }
   vi.stubGlobal('fetch', async (address: string) => {
     const { pathname } = new URL(address, 'http://server.test')
@@ -33,7 +34,7 @@ async function openPage({
     if (pathname.endsWith('/view') && surroundings) {
       return Response.json({ points: [], settings: {}, view: null, built: null, surroundings })
     }
-    if (pathname.endsWith('/geometry')) return Response.json({ features: [], hasGeometry: false })
+    if (pathname.endsWith('/geometry')) return Response.json({ features, hasGeometry: false })
     return Response.json({}, { status: 404 })
   })
   const listeners = new Set<() => void>()
@@ -46,6 +47,7 @@ async function openPage({
       for (const listener of listeners) listener()
     },
     async submitNow([change]) {
+      await refuse.after
       if (refuse.submit) throw new Error('the server is full')
       const { centerLat: lat, centerLon: lon } = change as { centerLat: number; centerLon: number }
       footprint = { center: { lat, lon }, innerMeters: 1500, outerMeters: 3000 }
@@ -95,6 +97,41 @@ test('a first footprint is placed at a place that was found, and given to the co
   await page.shows('Placed. Build its terrain below.')
   await page.shows('Process Terrain')
   expect(page.state.changes).toEqual([])
+  await page.close()
+})
+
+test('a footprint is fitted to the golf, and stays as it is while it is being placed', async () => {
+  const coordinates = [
+    [9, 49],
+    [9, 49.018],
+  ]
+  const geometry = { type: 'LineString', coordinates }
+  const page = await openPage({ features: [{ geometry, properties: { kind: 'hole', ref: '1' } }] })
+  await page.shows('Tap the map where the course is')
+  const auto = page.find('[aria-label="Auto footprint"]')
+  await page.until(() => !auto.hasAttribute('disabled'), 'the golf')
+  await page.click(auto)
+  const fitted = [{ centerLat: 49.009, widthMeters: 300, lengthMeters: 2400, outerMeters: 3900 }]
+  expect(page.state.changes).toMatchObject(fitted)
+  expect(auto.getAttribute('aria-pressed')).toBe('true')
+  await page.click(page.find('[aria-label="Longer width"]'))
+  expect(page.state.changes).toMatchObject([{ widthMeters: 400 }])
+  await page.click(auto)
+
+  let answer = () => {}
+  page.refuse.after = new Promise(resolve => {
+    answer = resolve
+  })
+  page.refuse.submit = true
+  await page.click(page.button('Place its footprint'))
+  await page.shows('Placing…')
+  await page.click(page.find('[aria-label="Longer width"]'))
+  expect(page.state.changes).toMatchObject(fitted)
+  answer()
+  await page.shows("Couldn't place it")
+  await page.click(page.find('[aria-label="Longer width"]'))
+  expect(page.state.changes).toMatchObject([{ widthMeters: 400 }])
+  expect(page.text()).not.toContain("Couldn't place it")
   await page.close()
 })
 

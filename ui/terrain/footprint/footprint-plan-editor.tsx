@@ -1,49 +1,79 @@
+import { useMemo } from 'react'
 import { parseLocaleNumber } from '../../../course/locale-number'
+import type { CourseGeometry } from '../../../server/types/directory'
+import type { LayoutHole } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
 import { HelpPopover } from '../../map/help-popover'
+import type { ViewerArea } from '../viewer-area'
 import { AutoSizeButton } from './auto-size-button'
 import { footprintHelpTexts } from './footprint-help-texts'
 import {
-  type FootprintPlan,
   type FootprintSide,
+  fitFootprintToGolf,
   footprintSides,
   longestSide,
+  matchesFit,
   minFootprintSide,
+  resizeFootprint,
   sideStep,
 } from './footprint-plan'
 import styles from './size-rows.module.css'
 import { TypedSizeField } from './typed-size-field'
+import type { DraftedFootprint } from './use-drafted-footprint'
+import { areaOfFootprint } from './use-framed-area'
 
 type Props = {
-  plan: FootprintPlan | null
-  onResize: (side: FootprintSide, metres: number) => void
-  onCentre: (to: Partial<LatLon>) => void
-  onAuto: () => void
-  isAuto: boolean
-  canAuto: boolean
+  footprint: DraftedFootprint
+  /** The golf that it is fitted to. */
+  features: readonly CourseGeometry['features'][number][]
+  holes: readonly LayoutHole[] | undefined
+  /** Has the map frame another area. */
+  goTo: (key: string, area: ViewerArea) => void
   /** Side by side, where the page has the width. */
   wide?: boolean
 }
 
 /** The numbers of a footprint: how wide and long it is, and where its middle lies. */
-export function FootprintPlanEditor({ plan, onResize, onCentre, wide, ...auto }: Props) {
-  const { canAuto, isAuto, onAuto } = auto
+export function FootprintPlanEditor({ footprint, features, holes, goTo, wide }: Props) {
+  const { plan, resting, movable, setPlan, moveTo } = footprint
+  const fit = useMemo(
+    () => fitFootprintToGolf(features, movable, holes),
+    [features, movable, holes],
+  )
+  const applyFit = () => {
+    if (!fit) return
+    const { center, innerMeters, outerMeters } = fit
+    const key = `auto:${center.lat},${center.lon},${innerMeters}`
+    goTo(key, areaOfFootprint(center, outerMeters))
+    setPlan(fit)
+  }
+  const resize = (side: FootprintSide, metres: number) => {
+    if (movable) setPlan(resizeFootprint(movable, side, metres))
+  }
+  const typeCentre = (typed: Partial<LatLon>) => {
+    if (!resting) return
+    const center = { ...resting.center, ...typed }
+    goTo(`typed:${center.lat},${center.lon}`, areaOfFootprint(center, resting.outerMeters))
+    moveTo(center)
+  }
+
   const sides = plan && footprintSides(plan)
-  const autoTitle = canAuto
-    ? 'Size the footprint round every hole and centre it on them'
-    : "Auto needs the course's holes or golf mapped to fit the footprint to"
   return (
     <div className={wide ? styles.wide : styles.rows} data-tour="footprint-size">
-      <FootprintSideField side="width" sides={sides} onResize={onResize}>
+      <FootprintSideField side="width" sides={sides} onResize={resize}>
         <AutoSizeButton
           what="footprint"
-          isAuto={isAuto}
-          disabled={!canAuto}
-          title={autoTitle}
-          onAuto={onAuto}
+          isAuto={!!plan && !!fit && matchesFit(plan, fit)}
+          disabled={!fit}
+          title={
+            fit
+              ? 'Size the footprint round every hole and centre it on them'
+              : "Auto needs the course's holes or golf mapped to fit the footprint to"
+          }
+          onAuto={applyFit}
         />
       </FootprintSideField>
-      <FootprintSideField side="length" sides={sides} onResize={onResize} />
+      <FootprintSideField side="length" sides={sides} onResize={resize} />
       <div className={styles.row} data-tour="footprint-centre">
         <span className={styles.heading}>
           Centre <small>(lat, lon)</small>
@@ -54,13 +84,13 @@ export function FootprintPlanEditor({ plan, onResize, onCentre, wide, ...auto }:
             label="Latitude"
             limit={90}
             value={plan?.center.lat}
-            onChange={lat => onCentre({ lat })}
+            onChange={lat => typeCentre({ lat })}
           />
           <FootprintCentreField
             label="Longitude"
             limit={180}
             value={plan?.center.lon}
-            onChange={lon => onCentre({ lon })}
+            onChange={lon => typeCentre({ lon })}
           />
         </div>
       </div>
@@ -76,7 +106,7 @@ const sideWords = {
 function FootprintSideField(props: {
   side: FootprintSide
   sides: Record<FootprintSide, number> | null
-  onResize: Props['onResize']
+  onResize: (side: FootprintSide, metres: number) => void
   children?: React.ReactNode
 }) {
   const { side, sides, onResize, children } = props
