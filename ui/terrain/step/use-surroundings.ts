@@ -21,7 +21,7 @@ type Inputs = {
   jobs: TerrainJobs
   /** The course's own. */
   footprint: FootprintPlan
-  plan: FootprintPlan | null
+  plan: FootprintPlan
 }
 
 export type ShownSurroundings = ReturnType<typeof useSurroundings>
@@ -32,7 +32,7 @@ export function useSurroundings({ jobs, footprint, plan }: Inputs) {
     changes: draft.slot('terrain'),
     setSlot: draft.setSlot,
   }))
-  const view = useQuery({ ...footprintViewQuery(jobs.directoryId), enabled: plan !== null })
+  const view = useQuery(footprintViewQuery(jobs.directoryId))
   const stored = view.data ?? null
   const viewError = useLastingError(view.error, !view.data && view.isFetched)
   const [preview, setPreview] = useState<SurroundingSizes | null>(null)
@@ -75,13 +75,15 @@ export function useSurroundings({ jobs, footprint, plan }: Inputs) {
     ...drafted,
     surroundings: {
       ...drafted.surroundings,
-      ...(isFootprintDrafted &&
-        plan && { innerMeters: plan.innerMeters, outerMeters: plan.outerMeters }),
+      ...(isFootprintDrafted && {
+        innerMeters: plan.innerMeters,
+        outerMeters: plan.outerMeters,
+      }),
     },
   }
   const isAuto = state?.surroundings.mode === 'auto'
   const byHand: SurroundingSizes = {
-    outerMeters: state?.surroundings.outerMeters ?? plan?.outerMeters ?? 0,
+    outerMeters: state?.surroundings.outerMeters ?? plan.outerMeters,
     horizonMeters: state?.surroundings.horizonMeters ?? null,
   }
   const measured = isAuto && !preview ? (state?.view ?? null) : null
