@@ -1,14 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { squareAround } from '../../../course/catalogs/canvas-plan'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { LatLon } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'
-import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
-import { useDraftedHoleLayout } from '../../course-map/use-course-hole-layout'
-import { useCourseImagery } from '../../map/course-imagery'
 import { FootprintMapCanvas } from '../footprint/footprint-map-canvas'
-import { geometryQuery } from '../terrain-queries'
+import { useFootprintGolf } from '../footprint/use-footprint-golf'
 import { MapNotes } from './map-notes'
 import { holesOutsideFootprint } from './survey-coverage'
 import type { FootprintPlace } from './use-footprint-place'
@@ -26,8 +22,6 @@ type Props = {
   fitKey: string
 }
 
-const noFeatures: readonly never[] = []
-
 /** The footprint on the course's golf, among its surroundings and the surveys that cover it. */
 export function TerrainMap(props: Props) {
   const { directoryId, courseShapes, courseCanvas, place, onMove, fitKey } = props
@@ -35,16 +29,16 @@ export function TerrainMap(props: Props) {
   const { outlines, isOff } = props.surveys
   const { sizes, seen } = props.surroundings
 
-  const { data: geometry } = useQuery(geometryQuery(directoryId))
-  const features = geometry?.features ?? noFeatures
-  const { data: imagery = null } = useCourseImagery(directoryId)
-  const { layout, shapes, loading } = useDraftedHoleLayout(directoryId, features)
-  const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
+  const { features, isMapped, golf, imagery } = useFootprintGolf(
+    directoryId,
+    courseShapes,
+    courseCanvas,
+  )
 
   const outerMeters = sizes?.outerMeters ?? plan.outerMeters
   const shownPlan = useMemo(() => ({ ...plan, outerMeters }), [plan, outerMeters])
   const { lat, lon } = plan.center
-  const horizonMeters = sizes?.horizonMeters
+  const horizonMeters = sizes?.horizonMeters ?? null
   const horizon = useMemo(
     () => (horizonMeters ? [squareAround({ lat, lon }, horizonMeters)] : []),
     [lat, lon, horizonMeters],
@@ -60,7 +54,7 @@ export function TerrainMap(props: Props) {
       <FootprintMapCanvas
         plan={shownPlan}
         fitted={place.stored}
-        golf={{ layout, shapes, loading, built, canvas: courseCanvas }}
+        golf={golf}
         coverage={coverage}
         onMove={onMove}
         fitKey={fitKey}
@@ -71,8 +65,8 @@ export function TerrainMap(props: Props) {
       <MapNotes
         holesOutside={holesOutside}
         isOffSurveys={isOff}
-        isMapped={features.length > 0 || (geometry?.hasGeometry === false ? false : undefined)}
-        holes={layout?.holes.length ?? 0}
+        isMapped={isMapped}
+        holes={golf.layout?.holes.length ?? 0}
         hasHorizon={horizon.length > 0}
         hasCoverage={coverage.length > 0}
         isMoved={place.isMoved}
