@@ -9,7 +9,6 @@ import { TerrainStepPage } from '../step/terrain-step-page'
 import { directoryCourseQuery } from '../terrain-queries'
 import type { ViewerArea } from '../viewer-area'
 import { FootprintMapCanvas } from './footprint-map-canvas'
-import { useFootprintPlacing } from './footprint-placing-context'
 import styles from './footprint-placing-page.module.css'
 import type { FootprintPlan } from './footprint-plan'
 import { FootprintPlanEditor } from './footprint-plan-editor'
@@ -30,11 +29,13 @@ type Props = {
   frame?: ViewerArea | null
   courseShapes?: readonly LayoutFeature[] | null
   courseCanvas?: CanvasPlace | null
+  /** Keeps the step from being finished, for the given reason; null frees it. */
+  block: (reason: string | null) => void
 }
 
 /** Where a course is: placed by hand at first, then the Terrain step's. */
 export function FootprintPlacingPage(props: Props) {
-  const { directoryId, frame = null, courseShapes = null, courseCanvas = null } = props
+  const { directoryId, frame = null, courseShapes = null, courseCanvas = null, block } = props
   const isKnown = directoryId !== null
   const course = useQuery({ ...directoryCourseQuery(directoryId ?? ''), enabled: isKnown })
   const stored: FootprintPlan | null = course.data?.footprint ?? null
@@ -57,10 +58,9 @@ export function FootprintPlacingPage(props: Props) {
   // What was refused is read again whenever the player comes back, who may be placing it by then.
   const failure = useLastingError(course.error, !course.data && course.isFetched)
   const isUnread = isKnown && !course.data && (!failure || isPassing(failure))
-  const block = useFootprintPlacing()?.block
   useEffect(() => {
     if (isUnread) return
-    block?.(isPlaced ? null : 'Tap the map where the course is to place its footprint.')
+    block(isPlaced ? null : 'Tap the map where the course is to place its footprint.')
   }, [block, isPlaced, isUnread])
 
   // Nobody is to place anew what is only out of sight: it would replace the course's footprint.
