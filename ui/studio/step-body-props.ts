@@ -10,8 +10,6 @@ export type StepBodyProps = {
   steps: readonly GuideStep[]
   /** Without `doc` and `shapes` while they are on their way: a step that needs them says so itself. */
   course: CourseMapEditor
-  /** Finishes the step and opens the next. */
-  done(): void
   /** Says what is still to do here; null when nothing is. */
   block(reason: string | null): void
   openStep(id: string): void

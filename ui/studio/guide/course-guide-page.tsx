@@ -119,7 +119,6 @@ export default function CourseGuidePage() {
       step={step}
       steps={steps}
       course={map}
-      done={() => finish(go)}
       block={block}
       openStep={go}
       previewLook={previewLook}

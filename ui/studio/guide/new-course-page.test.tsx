@@ -17,7 +17,9 @@ const cell = (field: string, value: string) => {
 }
 
 // Its map would first want the range's place.
-vi.mock('./new-course-terrain', () => ({ default: () => null }))
+vi.mock('../../terrain/footprint/footprint-placing-page', () => ({
+  FootprintPlacingPage: () => null,
+}))
 
 /** A driving range of a course, of which only the name is asked. */
 function NamedRange({

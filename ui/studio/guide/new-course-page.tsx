@@ -16,6 +16,7 @@ import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
+import { FootprintPlacingPage } from '../../terrain/footprint/footprint-placing-page'
 import type { ViewerArea } from '../../terrain/viewer-area'
 import { parentCourseCell } from '../card/course-section'
 import type { RecordSection } from '../card/record-step-check'
@@ -24,7 +25,6 @@ import { guideAddress } from '../guide-address'
 import { FindCoursePage, townCell } from './find-course-page'
 import { forgetProgress, useGuidedProgress } from './guided-progress'
 import styles from './new-course-page.module.css'
-import NewCourseTerrain from './new-course-terrain'
 import { StepBodyFrame } from './step-body-frame'
 import { StudioStepFrame } from './step-frame'
 import { StudioStepHeader } from './step-header'
@@ -187,7 +187,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
               }}
             />
           ) : stepId === 'terrain' ? (
-            <NewCourseTerrain area={area} done={done} block={block} />
+            <FootprintPlacingPage directoryId={null} frame={area} block={block} />
           ) : (
             <CourseRecordEditor
               key={stepId}

@@ -7,7 +7,6 @@ import type { CourseDraft } from '../../draft/course-draft'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { DraftContext } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
-import { FootprintPlacingContext } from './footprint-placing-context'
 import { FootprintPlacingPage } from './footprint-placing-page'
 
 const mill = { label: 'Mill Lane, Heathbridge', lat: 49.1234567, lon: 8.9 }
@@ -61,13 +60,11 @@ async function openPage({
       return () => void listeners.delete(listener)
     },
   }
-  const placing = { done() {}, block: (reason: string | null) => void state.blocks.push(reason) }
+  const block = (reason: string | null) => void state.blocks.push(reason)
   const page = await openAt(
     '/',
     <DraftContext value={source}>
-      <FootprintPlacingContext value={placing}>
-        <FootprintPlacingPage directoryId="links" />
-      </FootprintPlacingContext>
+      <FootprintPlacingPage directoryId="links" block={block} />
     </DraftContext>,
     { accounts: [testAccount('a')] },
   )

@@ -1,18 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useMemo } from 'react'
+import { useEffect } from 'react'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { CanvasPlace } from '../../course-map/hole-routes'
-import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
-import { useDraftedHoleLayout } from '../../course-map/use-course-hole-layout'
 import { ReadState } from '../../frame/read-state'
 import { isPassing } from '../../frame/until-read'
 import { useLastingError } from '../../frame/use-lasting-error'
-import { useCourseImagery } from '../../map/course-imagery'
 import { TerrainStepPage } from '../step/terrain-step-page'
-import { directoryCourseQuery, geometryQuery } from '../terrain-queries'
+import { directoryCourseQuery } from '../terrain-queries'
 import type { ViewerArea } from '../viewer-area'
 import { FootprintMapCanvas } from './footprint-map-canvas'
-import { useFootprintPlacing } from './footprint-placing-context'
 import styles from './footprint-placing-page.module.css'
 import type { FootprintPlan } from './footprint-plan'
 import { FootprintPlanEditor } from './footprint-plan-editor'
@@ -23,6 +19,7 @@ import {
 } from './footprint-submission'
 import { type PlaceResult, PlaceSearchBox } from './place-search-box'
 import { useDraftedFootprint } from './use-drafted-footprint'
+import { useFootprintGolf } from './use-footprint-golf'
 import { areaOfPlace, useFramedArea } from './use-framed-area'
 
 type Props = {
@@ -32,19 +29,18 @@ type Props = {
   frame?: ViewerArea | null
   courseShapes?: readonly LayoutFeature[] | null
   courseCanvas?: CanvasPlace | null
+  /** Keeps the step from being finished, for the given reason; null frees it. */
+  block: (reason: string | null) => void
 }
-
-const noFeatures: readonly never[] = []
 
 /** Where a course is: placed by hand at first, then the Terrain step's. */
 export function FootprintPlacingPage(props: Props) {
-  const { directoryId, frame = null, courseShapes = null, courseCanvas = null } = props
+  const { directoryId, frame = null, courseShapes = null, courseCanvas = null, block } = props
   const isKnown = directoryId !== null
   const course = useQuery({ ...directoryCourseQuery(directoryId ?? ''), enabled: isKnown })
-  const geometry = useQuery({ ...geometryQuery(directoryId ?? ''), enabled: isKnown })
-  const features = geometry.data?.features ?? noFeatures
   const stored: FootprintPlan | null = course.data?.footprint ?? null
 
+  const { features, golf, imagery } = useFootprintGolf(directoryId, courseShapes, courseCanvas)
   const submission = useFootprintSubmission(directoryId)
   const footprint = useDraftedFootprint(directoryId, stored, submission)
   const { change, plan, moveTo } = footprint
@@ -59,17 +55,12 @@ export function FootprintPlacingPage(props: Props) {
     moveTo(place)
   }
 
-  const { layout, shapes, loading } = useDraftedHoleLayout(directoryId, features)
-  const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
-  const { data: imagery = null } = useCourseImagery(directoryId)
-
   // What was refused is read again whenever the player comes back, who may be placing it by then.
   const failure = useLastingError(course.error, !course.data && course.isFetched)
   const isUnread = isKnown && !course.data && (!failure || isPassing(failure))
-  const block = useFootprintPlacing()?.block
   useEffect(() => {
     if (isUnread) return
-    block?.(isPlaced ? null : 'Tap the map where the course is to place its footprint.')
+    block(isPlaced ? null : 'Tap the map where the course is to place its footprint.')
   }, [block, isPlaced, isUnread])
 
   // Nobody is to place anew what is only out of sight: it would replace the course's footprint.
@@ -88,7 +79,7 @@ export function FootprintPlacingPage(props: Props) {
       wide={!stored}
       footprint={footprint}
       features={features}
-      holes={layout?.holes}
+      holes={golf.layout?.holes}
       goTo={goTo}
     />
   )
@@ -127,7 +118,7 @@ export function FootprintPlacingPage(props: Props) {
           <FootprintMapCanvas
             plan={plan}
             fitted={stored}
-            golf={{ layout, shapes, loading, built, canvas: courseCanvas }}
+            golf={golf}
             onMove={moveTo}
             frame={area}
             fitKey={fitKey}

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { heldMetresPerLonDegree, metresPerDegree } from '../../../course/geometry/degree-length'
 import {
   canvasChange,
-  FootprintAutoFit,
   fitFootprintToGolf,
+  footprintRoundGolf,
   footprintSides,
   movedFootprint,
   planOfCanvasOp,
@@ -23,12 +23,12 @@ test.each([
   { golf: box(100, 400, 60), width: 400, length: 800 },
   { golf: box(900, 900, 50), width: 1200, length: 1200 },
 ])('the footprint round golf is $width by $length', ({ golf, width, length }) => {
-  const plan = FootprintAutoFit(golf)
+  const plan = footprintRoundGolf(golf)
   expect(footprintSides(plan)).toEqual({ width, length })
   expect(plan.innerMeters).toBe(Math.max(width, length))
   expect(plan.outerMeters).toBe(plan.innerMeters + 1500)
   expect(
-    FootprintAutoFit(golf, { ...plan, innerMeters: 1000, outerMeters: 3700 }).outerMeters,
+    footprintRoundGolf(golf, { ...plan, innerMeters: 1000, outerMeters: 3700 }).outerMeters,
   ).toBe(plan.innerMeters + 2700)
 })
 

@@ -81,8 +81,7 @@ export function resizeFootprint(
   return withSides(plan.center, { ...sides, [side]: metres }, plan)
 }
 
-/** A footprint round some golf. */
-export function FootprintAutoFit(box: GeoBounds, replaced?: CanvasPlan | null): FootprintPlan {
+export function footprintRoundGolf(box: GeoBounds, replaced?: CanvasPlan | null): FootprintPlan {
   const center = roundedPlace(middleOf(box))
   const sideOver = (span: number) => {
     // Rounding noise in the degrees must not add another hundred metres to an exact multiple.
@@ -128,7 +127,7 @@ export function fitFootprintToGolf(
     .flatMap(({ elements }) => elements.map(({ lon, lat }) => [lon, lat]))
   const boxes = [golfBounds(features), geometryBounds({ type: 'LineString', coordinates })]
   const box = boxUnion(boxes.flatMap(found => found ?? []))
-  return box && FootprintAutoFit(box, replaced)
+  return box && footprintRoundGolf(box, replaced)
 }
 
 const sameDegrees = (a: number, b: number) => Math.abs(a - b) < 1e-7

@@ -1,29 +1,33 @@
 import { useEffect, useId, useRef } from 'react'
-import type { ElevationSourceGroup } from '../../../server/types/directory'
+import { canBuildTerrainLocally } from '../../frame/bridge'
+import { useStoreValue } from '../../frame/value-store'
 import { Badge } from '../../kit/badge'
 import { classNames } from '../../kit/class-names'
 import { Spinner } from '../../kit/loading'
 import { describeElevationSource } from '../generation/elevation-source-text'
+import type { TerrainJobs } from './terrain-jobs'
 import styles from './terrain-sidebar.module.css'
+import type { FootprintPlace } from './use-footprint-place'
+import type { Surveys } from './use-surveys'
 
 type Props = {
-  groups: readonly ElevationSourceGroup[] | undefined
-  selected: ElevationSourceGroup | undefined
-  onSelect: (datasetKey: string) => void
-  isSearching: boolean
-  error: string | null
-  isOffSurveys: boolean
-  isWorking: boolean
-  isDesktop: boolean
+  jobs: TerrainJobs
+  place: FootprintPlace
+  surveys: Surveys
   onSetCrs: () => void
-  onRefresh: () => void
-  onImport: () => void
 }
 
 /** The surveys that cover a footprint, to choose one from. */
-export function SurveySources(props: Props) {
-  const { groups, selected, onSelect, isSearching, error, isOffSurveys } = props
-  const { isWorking, isDesktop, onSetCrs, onRefresh, onImport } = props
+export function SurveySources({ jobs, place, surveys, onSetCrs }: Props) {
+  const { groups, selected, select, failure, isOff } = surveys
+  const work = useStoreValue(jobs.runner.work)
+  const isWorking = work.kind === 'running'
+  const isSearching = (isWorking && work.action === 'refresh') || surveys.isLoading
+  const isDesktop = canBuildTerrainLocally()
+  const importData = async () => {
+    const group = await jobs.importData(place.isRestingElsewhere ? place.resting : null)
+    if (group?.datasetKey) select(group.datasetKey)
+  }
   const name = useId()
   const isOwn = selected?.source === 'import'
   const list = useRef<HTMLDivElement>(null)
@@ -53,14 +57,14 @@ export function SurveySources(props: Props) {
           <button
             type="button"
             aria-label="Refresh"
-            className={classNames(isOffSurveys && styles.due)}
+            className={classNames(isOff && styles.due)}
             disabled={isWorking || isSearching}
             title={
               isSearching
                 ? 'Searching the catalogues…'
                 : 'Search the elevation catalogues again for this canvas'
             }
-            onClick={onRefresh}
+            onClick={() => void jobs.refresh(place.isShownElsewhere ? place.plan : null)}
           >
             Refresh
           </button>
@@ -68,13 +72,13 @@ export function SurveySources(props: Props) {
             type="button"
             disabled={isWorking || !isDesktop}
             title={isDesktop ? 'Import Data' : 'Importing needs the launcher'}
-            onClick={onImport}
+            onClick={() => void importData()}
           >
             Import
           </button>
         </div>
       </header>
-      {isOffSurveys && (
+      {isOff && (
         <p className={styles.warning}>
           These were found for the canvas before it moved. Search again for the new position.
         </p>
@@ -83,9 +87,9 @@ export function SurveySources(props: Props) {
         <p className={styles.busy}>
           <Spinner label="" /> Searching for the elevation data covering this canvas…
         </p>
-      ) : error !== null ? (
+      ) : failure !== null ? (
         <p role="alert" className={styles.failure}>
-          {error}
+          {failure}
         </p>
       ) : !groups?.length ? (
         <p className={styles.note}>
@@ -99,7 +103,7 @@ export function SurveySources(props: Props) {
                 type="radio"
                 name={`dataset ${name}`}
                 checked={group === selected}
-                onChange={() => group.datasetKey && onSelect(group.datasetKey)}
+                onChange={() => group.datasetKey && select(group.datasetKey)}
               />
               <span>
                 {describeElevationSource(group)}

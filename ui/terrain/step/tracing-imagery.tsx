@@ -1,29 +1,38 @@
 import { useEffect, useRef } from 'react'
+import type { TerrainBuildRecord } from '../../../server/types/directory'
+import { canBuildTerrainLocally } from '../../frame/bridge'
+import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
+import type { TerrainJobs } from './terrain-jobs'
 import styles from './terrain-sidebar.module.css'
+import type { FootprintPlace } from './use-footprint-place'
 
 type Props = {
-  /** The terrain lies on the tiles of the whole world. */
-  isOnWorldTiles: boolean
-  isDesktop: boolean
-  isFetching: boolean
-  isWorking: boolean
-  /** The ground is that of a footprint which is still in the draft. */
-  isMoved: boolean
-  onFetch: () => void
+  jobs: TerrainJobs
+  title: string
+  place: FootprintPlace
+  /** Of the ground where the footprint rests. */
+  build: TerrainBuildRecord
+  /** The server was asked for the pictures. */
+  isAwaited: boolean
 }
 
 /** For terrain without pictures: gets them, and says why they are missing. */
-export function TracingImagery(props: Props) {
-  const { isOnWorldTiles, isDesktop, isFetching, isWorking, isMoved, onFetch } = props
-  const waitsForSubmit = isOnWorldTiles && isMoved
+export function TracingImagery({ jobs, title, place, build, isAwaited }: Props) {
+  const work = useStoreValue(jobs.runner.work)
+  const isWorking = work.kind === 'running'
+  const isFetching = isAwaited || (isWorking && work.action === 'imagery')
+  const isDesktop = canBuildTerrainLocally()
+  // What lies on the tiles of the whole world has no heightmap of its own.
+  const isOnWorldTiles = !build.files.rawHeightmap
+  const waitsForSubmit = isOnWorldTiles && place.isRestingElsewhere
   // The steps after this one wait for it, and it would stand below the edge of the window.
-  const place = useRef<HTMLDivElement>(null)
+  const panel = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    place.current?.scrollIntoView({ block: 'nearest' })
+    panel.current?.scrollIntoView({ block: 'nearest' })
   }, [])
   return (
-    <div ref={place} className={styles.imagery}>
+    <div ref={panel} className={styles.imagery}>
       <p className={styles.warning}>
         {waitsForSubmit
           ? 'Once this footprint is submitted, the steps after this one wait for its imagery.'
@@ -39,7 +48,7 @@ export function TracingImagery(props: Props) {
               ? "Fetches the satellite imagery tiles for this course's ground. No survey is downloaded again."
               : "Shades this canvas's stored heightmap and pulls the satellite tiles for it. No survey is downloaded again."
           }
-          onClick={onFetch}
+          onClick={() => void jobs.fetchImagery({ title, plan: place.resting, build })}
         >
           {isFetching ? 'Fetching…' : 'Fetch the tracing imagery'}
         </Button>

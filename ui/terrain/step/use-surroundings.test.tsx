@@ -4,7 +4,7 @@ import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import type { CourseDraft } from '../../draft/course-draft'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
-import { DraftContext, useDraft } from '../../draft/use-draft'
+import { DraftContext } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
 import type { TerrainJobs } from './terrain-jobs'
 import { useSurroundings } from './use-surroundings'
@@ -25,13 +25,7 @@ const measured: FootprintViewState = {
 const moved = { op: 'canvas', centerLat: 49.1, centerLon: 9, innerMeters: 1200, outerMeters: 2700 }
 
 function Surroundings({ jobs }: { jobs: TerrainJobs }) {
-  const { changes, setSlot } = useDraft(draft => ({
-    changes: draft.slot('terrain'),
-    setSlot: draft.setSlot,
-  }))
-  const { stored, applySurroundings } = useSurroundings({
-    ...{ jobs, footprint, plan: footprint, changes, setSlot },
-  })
+  const { stored, applySurroundings } = useSurroundings({ jobs, footprint, plan: footprint })
   return (
     <button type="button" onClick={() => applySurroundings({ auto: 'surroundings' })}>
       {stored ? 'Auto' : 'Reading'}

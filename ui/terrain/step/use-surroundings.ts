@@ -1,11 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { squareAround } from '../../../course/catalogs/canvas-plan'
-import type { DraftChange } from '../../../course/draft/changes/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
-import type { Ring } from '../../../server/types/place'
-import type { CourseDraft } from '../../draft/course-draft'
-import { useDraftSource } from '../../draft/use-draft'
+import { useDraft, useDraftSource } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
 import type { FootprintPlan } from '../footprint/footprint-plan'
@@ -25,14 +21,18 @@ type Inputs = {
   jobs: TerrainJobs
   /** The course's own. */
   footprint: FootprintPlan
-  plan: FootprintPlan | null
-  changes: readonly DraftChange[]
-  setSlot: CourseDraft['setSlot']
+  plan: FootprintPlan
 }
 
+export type ShownSurroundings = ReturnType<typeof useSurroundings>
+
 /** The ground round the footprint: as it is, as it is being changed, and how to change it. */
-export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inputs) {
-  const view = useQuery({ ...footprintViewQuery(jobs.directoryId), enabled: plan !== null })
+export function useSurroundings({ jobs, footprint, plan }: Inputs) {
+  const { changes, setSlot } = useDraft(draft => ({
+    changes: draft.slot('terrain'),
+    setSlot: draft.setSlot,
+  }))
+  const view = useQuery(footprintViewQuery(jobs.directoryId))
   const stored = view.data ?? null
   const viewError = useLastingError(view.error, !view.data && view.isFetched)
   const [preview, setPreview] = useState<SurroundingSizes | null>(null)
@@ -75,13 +75,15 @@ export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inp
     ...drafted,
     surroundings: {
       ...drafted.surroundings,
-      ...(isFootprintDrafted &&
-        plan && { innerMeters: plan.innerMeters, outerMeters: plan.outerMeters }),
+      ...(isFootprintDrafted && {
+        innerMeters: plan.innerMeters,
+        outerMeters: plan.outerMeters,
+      }),
     },
   }
   const isAuto = state?.surroundings.mode === 'auto'
   const byHand: SurroundingSizes = {
-    outerMeters: state?.surroundings.outerMeters ?? plan?.outerMeters ?? 0,
+    outerMeters: state?.surroundings.outerMeters ?? plan.outerMeters,
     horizonMeters: state?.surroundings.horizonMeters ?? null,
   }
   const measured = isAuto && !preview ? (state?.view ?? null) : null
@@ -115,6 +117,3 @@ const inAutoMode = (state: FootprintViewState): FootprintViewState => ({
   ...state,
   surroundings: { ...state.surroundings, mode: 'auto' },
 })
-
-export const horizonRings = (plan: FootprintPlan, horizonMeters: number | null): Ring[] =>
-  horizonMeters ? [squareAround(plan.center, horizonMeters)] : []
