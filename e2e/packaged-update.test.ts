@@ -1,13 +1,13 @@
 import { execFile, spawnSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, type KeyLike, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
-import { afterAll, test as anyTest, beforeAll, expect, onTestFinished } from 'vitest'
+import { afterAll, test as anyTest, beforeAll, beforeEach, expect, onTestFinished } from 'vitest'
 import type { Bridge } from '../bridge/operations'
 import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { startStandIn } from '../dev/stand-in/start'
@@ -57,7 +57,7 @@ beforeAll(async () => {
   const key = await makeKey('maker.pem')
   // The maker's machine may keep its files to itself; players must read them all the same.
   const usual = process.umask(0o077)
-  await makePackage('1.0.0', 'installed', key)
+  await makePackage('1.0.0', 'packaged', key)
   await makePackage('1.2.0', 'feed', key)
   process.umask(usual)
 })
@@ -65,6 +65,12 @@ beforeAll(async () => {
 afterAll(async () => {
   feed.close()
   await rm(folder, { recursive: true, force: true })
+})
+
+// Updates stay in the folder of the launcher that took them.
+beforeEach(async () => {
+  await rm(join(folder, 'installed'), { recursive: true, force: true })
+  await cp(join(folder, 'packaged'), join(folder, 'installed'), { recursive: true })
 })
 
 const command = () => [join(folder, 'installed', 'tesk-golf', 'tesk-golf')]

@@ -6,13 +6,19 @@ import { noteLibraries } from './licences.mjs'
 import { root } from './set-up.mjs'
 import { threadPrograms } from './thread-program.mjs'
 
+/** @type {import('vite').InlineConfig} */
 const quiet = { logLevel: 'warn', root }
 
 /**
  * One program for Node, with everything it imports inside. What is left out would be looked for in every
  * folder above the program, and anybody could put it there: so only benchmarks leave something out.
  */
-export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist', ...options } = {}) {
+export function buildNodeProgram(
+  entry,
+  name,
+  /** @type {import('vite').InlineConfig & { outDir?: string }} */
+  { define = {}, outDir = 'dist', ...options } = {},
+) {
   return build({
     ...quiet,
     ...options,

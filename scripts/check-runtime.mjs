@@ -9,8 +9,10 @@ const usual = {
   win32: /./,
 }[process.platform]
 
-process.report.excludeNetwork = true
-const others = process.report
+/** @type {any} */
+const report = process.report
+report.excludeNetwork = true
+const others = report
   .getReport()
   .sharedObjects.filter(path => !usual.test(path) && realpathSync(path) !== process.execPath)
 if (others.length > 0) {

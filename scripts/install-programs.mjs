@@ -49,6 +49,7 @@ export function installPrograms({ needed, useful = [], snaps = true }) {
   else console.warn(`For all that the launcher can do, install:\n${commandsFor(missing)}`)
 }
 
+/** @returns {[command: string, args: string[], options: object]} */
 function install(packages, options) {
   // A machine that has just started may still be installing its own updates.
   const script = `apt-get update -qq

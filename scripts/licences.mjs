@@ -30,7 +30,9 @@ export const allLicences = () =>
 export function licencesOf(folders) {
   const namesByText = new Map()
   for (const folder of [...folders].sort()) {
-    const { name, version, license } = JSON.parse(readFileSync(join(folder, 'package.json')))
+    const { name, version, license } = JSON.parse(
+      readFileSync(join(folder, 'package.json'), 'utf8'),
+    )
     if (!known.includes(license)) {
       throw new Error(`The licence of ${name} was not looked at yet: ${license}`)
     }

@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { root } from './set-up.mjs'
 
 const { python, ...others } = JSON.parse(
-  readFileSync(join(root, 'host/terrain/environment/pinned-versions.json')),
+  readFileSync(join(root, 'host/terrain/environment/pinned-versions.json'), 'utf8'),
 )
 const folder = join(root, 'resources', 'terrain-locks')
 mkdirSync(folder, { recursive: true })
@@ -19,6 +19,7 @@ for (const [platform, pythonVersion] of Object.entries(python)) {
   const args = ['create', '--dry-run', '--json', '-n', 'terrain-lock', '-c', 'conda-forge']
   const specs = wanted.map(([name, version]) => `${name}=${version}`)
   const answer = execFileSync('micromamba', [...args, '--platform', platform, ...specs], {
+    encoding: 'utf8',
     maxBuffer: 64 * 1024 * 1024,
   })
   const packages = JSON.parse(answer).actions.LINK.map(({ url, md5 }) => `${url}#${md5}`)

@@ -215,12 +215,11 @@ function paint({ colour, patches, grain, layers }, seed) {
     ])
     for (const [index, [x, y]] of turned.entries()) {
       const [nextX, nextY] = turned[(index + 1) % turned.length]
-      const middle = [(x + nextX) / 2, (y + nextY) / 2]
       if (index === 0) {
         const [lastX, lastY] = turned.at(-1)
         outline.moveTo((lastX + x) / 2, (lastY + y) / 2)
       }
-      outline.quadraticCurveTo(x, y, ...middle)
+      outline.quadraticCurveTo(x, y, (x + nextX) / 2, (y + nextY) / 2)
     }
     const tone = pick(colours)
     const specks = Array.from({ length: radius > 6 ? radius * 9 : 0 }, () => [

@@ -26,7 +26,8 @@ import { installPackages, loadSettings, root } from './set-up.mjs'
 const { values: given } = parseArgs({
   options: { version: { type: 'string' }, out: { type: 'string' } },
 })
-const version = given.version ?? JSON.parse(readFileSync(join(root, 'package.json'))).version
+const version =
+  given.version ?? JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version
 const out = resolve(given.out ?? join(root, 'dist', 'package'))
 if (!/^\d+\.\d+\.\d+(-[0-9A-Za-z.]+)?$/.test(version)) fail(`${version} is not a version.`)
 
@@ -121,7 +122,7 @@ function nameMissingSettings() {
     ['TESKGOLF_LOG_TOKEN', 'its log will not be sent', buildConfig.logIngestToken],
     ['TESKGOLF_CHAT_URL', 'the chat will not be linked', buildConfig.chatInviteUrl],
   ]
-  const tell = ([name, loss]) => `${name} is not set: ${loss}.`
+  const tell = (/** @type {any[]} */ [name, loss]) => `${name} is not set: ${loss}.`
   const isMissing = ([, , value]) => !value
   for (const setting of useful.filter(isMissing)) console.log(tell(setting))
   const unusable = needed.filter(isMissing).map(tell)

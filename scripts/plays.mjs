@@ -21,7 +21,7 @@ const players = Array.from({ length: count }, (_, index) =>
   }),
 )
 for (const player of players) {
-  player.on('message', ({ kind, text, count = 0, editedOn = 0 }) => {
+  player.on('message', (/** @type {any} */ { kind, text, count = 0, editedOn = 0 }) => {
     plays += count
     playsOn += editedOn
     if (!kind) return

@@ -21,13 +21,14 @@ export async function startStandIn() {
     createInterface({ input: server.stdout }).once('line', line => resolve(JSON.parse(line)))
     server.once('exit', code => reject(new Error(`The stand-in server ended (exit ${code}).`)))
   })
-  server.unref()
-  server.stdin.unref()
-  server.stdout.unref()
+  for (const handle of /** @type {any[]} */ ([server, server.stdin, server.stdout])) handle.unref()
   return environment
 }
 
-/** What a launcher is started with to start the stand-in game. */
+/**
+ * What a launcher is started with to start the stand-in game.
+ * @returns {Promise<Record<string, string>>}
+ */
 export async function buildStandInGame(folder = join(root, 'dist')) {
   const build = async () => {
     const { buildNodeProgram } = await import('./build.mjs')

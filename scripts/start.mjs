@@ -45,7 +45,7 @@ const host = spawn(process.execPath, [join(root, 'dist', 'host.js'), ...process.
 })
 // The host ends in its own time, after its last work. On Windows the console tells it itself, and
 // "kill" would end it at once.
-for (const signal of ['SIGINT', 'SIGTERM']) {
+for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) {
   process.on(signal, () => process.platform !== 'win32' && host.kill(signal))
 }
 host.on('exit', code => process.exit(code ?? 1))

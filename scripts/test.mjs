@@ -52,6 +52,7 @@ function tests(title, project) {
 
 check('Types', ['tsc', '-p', 'tsconfig.json'])
 check('Types of the course model', ['tsc', '-p', 'tsconfig.course.json'])
+check('Types of the plain JavaScript', ['tsc', '-p', 'tsconfig.javascript.json'])
 check('Lint', ['biome', 'check', '--error-on-warnings'])
 tests('Unit tests', 'unit')
 

@@ -4,6 +4,7 @@ import { build } from 'vite'
 
 const suffix = '?thread'
 
+/** @returns {import('vite').Plugin} */
 export function threadPrograms() {
   return {
     name: 'thread-programs',
@@ -19,6 +20,7 @@ export function threadPrograms() {
       this.addWatchFile(entry)
       // A build leaves its process in production mode, which would change the one around it.
       const mode = process.env.NODE_ENV
+      /** @type {any} */
       const { output } = await build({
         configFile: false,
         logLevel: 'warn',

@@ -62,7 +62,9 @@ async function step(name, marker) {
 }
 
 const filesOf = folder =>
-  readdirSync(folder, { recursive: true }).filter(name => statSync(join(folder, name)).isFile())
+  readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name =>
+    statSync(join(folder, name)).isFile(),
+  )
 
 const jobs = {
   async ue_export_course([assetPath]) {

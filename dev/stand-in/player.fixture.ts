@@ -1,5 +1,5 @@
-/** A stand-in server for one test file, with a player who is signed in there. */
-import { afterAll } from 'vitest'
+/** A stand-in server for one test file, with a player who is signed in there. Each test has a new world. */
+import { afterAll, beforeEach } from 'vitest'
 import type { DraftChange } from '../../course/draft/changes/draft-change'
 import { withRows } from '../../course/draft/submit/changeset'
 import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
@@ -8,6 +8,7 @@ import { startStandIn } from './start'
 export async function playerAtStandIn() {
   const server = await startStandIn({ port: 0 })
   afterAll(() => server.close())
+  beforeEach(() => server.reset())
   const headers: Record<string, string> = {}
 
   async function call(path: string, body?: object, more: RequestInit = {}) {

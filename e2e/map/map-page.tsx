@@ -1,4 +1,4 @@
-/** A map whose host keeps what it hears. Opened by `map-driver.ts`. */
+/** A map whose host keeps what it hears. */
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import type { Point } from '../../course/geometry/point'
@@ -11,6 +11,7 @@ const origin = { lon: 8.9127, lat: 49.1344 }
 const root = createRoot(document.body.appendChild(document.createElement('main')))
 document.querySelector('main')!.style.height = '100vh'
 
+let shown = 0
 let heard: string[] = []
 let view: MapViewController
 const hear = (what: string) => () => void heard.push(what)
@@ -47,17 +48,17 @@ let draw = drawing([], layouts)
 
 const driver = {
   setPanSpeed,
+  /** Shows a new map. */
   show(props: Partial<MapCanvasProps>, shapes?: readonly string[]) {
     heard = []
     if (shapes) {
       layouts = { count: 0 }
       draw = drawing(shapes, layouts)
     }
-    const key = JSON.stringify(props)
     flushSync(() =>
       root.render(
         <MapCanvas
-          key={key}
+          key={++shown}
           origin={origin}
           openingRadiusM={500}
           {...reports}

@@ -1,3 +1,4 @@
+// @ts-nocheck: simpler functions take the place of Node's.
 // Loaded before a program, and in each of its threads: makes writes fail, as on a full disk, once
 // the bytes in FULL_DISK_AFTER are written.
 const fs = require('node:fs')

@@ -11,6 +11,7 @@ vi.mock('node:fs/promises', async original => {
 
 let folder: string
 beforeEach(async () => {
+  vi.mocked(rename).mockReset()
   folder = await mkdtemp(join(tmpdir(), 'place-'))
   await writeFile(join(folder, 'game.pak'), 'old')
   await writeFile(join(folder, 'new'), 'new')
@@ -46,7 +47,7 @@ test('waits until another program lets go of the file', async () => {
 })
 
 test('gives up on a file that stays locked, names it, and leaves the new one', async () => {
-  vi.mocked(rename).mockClear().mockRejectedValue(locked)
+  vi.mocked(rename).mockRejectedValue(locked)
   const { error, ms } = await place()
   expect(error.code).toBe('ELOCKED')
   expect(error.message).toContain(`Couldn't replace "game.pak" — it's locked by another program.`)

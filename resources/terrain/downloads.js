@@ -70,7 +70,7 @@ async function fetchTo(address, path, onBytes, options) {
   }
   const size = Number(answer.headers.get('content-length')) || undefined
   let received = 0
-  const body = Readable.fromWeb(answer.body)
+  const body = Readable.fromWeb(/** @type {any} */ (answer.body))
   body.on('data', piece => {
     received += piece.length
     onBytes(received, size)

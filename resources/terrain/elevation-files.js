@@ -247,7 +247,7 @@ export const boundsOf = points => [
 ]
 
 /** Corners and the middles of the sides: sides bend from one system to another. */
-export function outline([minX, minY, maxX, maxY]) {
+export function outline(/** @type {number[]} */ [minX, minY, maxX, maxY]) {
   const [midX, midY] = [(minX + maxX) / 2, (minY + maxY) / 2]
   return [
     [minX, minY],

@@ -7,6 +7,7 @@ import { askForRepair, Refusal } from './messages.js'
 /** One core is left to the player. */
 export const cores = Math.max(1, availableParallelism() - 1)
 
+/** @type {NodeJS.ProcessEnv} */
 const environment = {
   ...process.env,
   GDAL_CACHEMAX: '128',
@@ -35,7 +36,7 @@ const toolPath = tool => (tool === 'pdal' && process.env.PDAL_BIN) || tool
  * Answers what the tool printed. `onPercent` follows the progress that GDAL's programs print
  * as "0...10...20".
  */
-export async function runTool(tool, args, { onPercent, step, input } = {}) {
+export async function runTool(tool, args, /** @type {any} */ { onPercent, step, input } = {}) {
   try {
     return await start(toolPath(tool), args, { onPercent, input })
   } catch (error) {

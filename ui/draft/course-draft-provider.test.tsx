@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, memo } from 'react'
 import { Route, Routes } from 'react-router'
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pushMapBatch } from '../../course/draft/changes/map-history'
 import { type StandIn, startStandIn } from '../../dev/stand-in/start'
 import type { AuthContextValue } from '../frame/auth-provider'
@@ -24,6 +24,11 @@ beforeEach(() => {
   vi.stubGlobal('fetch', realFetch)
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+// A page goes on with a draft that it was left with before all was saved.
+afterEach(async () => {
+  await act(() => draft.discard())
+  await screen?.close()
 })
 afterAll(() => server.close())
 

@@ -118,7 +118,7 @@ test('a star turns at once, and back when the server is away', async () => {
   await section.until(() => star() !== null, 'the rows from before')
   await section.click(star())
   // In the results, and in the favourites above them.
-  expect(starred()).toBe(2)
+  await section.until(() => starred() === 2, 'the stars to turn')
   await act(async () => refuse())
   await section.until(() => starred() === 0, 'the star to turn back')
 })
@@ -210,6 +210,7 @@ test('from a page of the directory that fails the player turns back', async () =
         ? Response.json({ error: { message: 'Page lost' } }, { status: 400 })
         : { items: courses, total: 60 },
   })
+  await section.shows('1 / 3')
   await section.click(section.button('Next'))
   await section.shows('Page lost')
   await section.shows('2 / 3')

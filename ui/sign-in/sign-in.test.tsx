@@ -6,7 +6,6 @@ import { openAt, testAccount } from '../frame/test-app'
 
 const replies: Record<string, () => Response> = {
   '/api/announcements?app=desktop': () => Response.json({ items: [] }),
-  '/api/auth/register': () => Response.json({ emailVerification: { required: true } }),
   '/api/auth/password/request': () => Response.json({}),
   '/api/auth/email/verification/request': () => Response.json({}),
 }
@@ -97,6 +96,7 @@ test('an answer that comes after the page was left signs nobody in', async () =>
 })
 
 test('registering asks to confirm the address and goes on to sign in', async () => {
+  replies['/api/auth/register'] = () => Response.json({ emailVerification: { required: true } })
   const state = { from: '/app/stats' }
   const app = await openAt({ pathname: '/register', state }, <PageRoutes />)
   await app.shows('Create your account')
@@ -117,6 +117,7 @@ test('an account whose answer was lost is found, not called taken', async () => 
   replies['/api/auth/register'] = lost
   replies['/api/auth/login'] = lost
   const app = await openAt('/register', <PageRoutes />)
+  await app.shows('Create your account')
   await app.type(app.find('[name=displayName]'), 'Nia')
   await app.type(app.find('[name=email]'), 'nia@tesk.test')
   await app.type(app.find('[name=password]'), 'secret')

@@ -256,7 +256,6 @@ const cases: { [Kind in Exclude<Op, Unmade | 'mergeListings'>]: Case<Kind> } = {
     ({ holes }) => holes[0]!.playLine![0]![0] > holes[1]!.playLine![0]![0],
     true,
   ],
-  // Last, as the others name places on the map.
   canvas: [
     () => whole,
     ({ canvas, editor }) => [canvas.innerMeters, editor.frame.canvasSize, editor.frame.center],

@@ -60,11 +60,11 @@ test('of a submit that is refused, nothing is made', async () => {
   const { holes } = await call(`${course}/editable-card`)
   const par = { op: 'field', table: 'holes', rowId: holes[0].id, field: 'par', from: 3 } as const
   const changes: DraftChange[] = [
-    { ...fog, value: 'dense', from: 'none' },
+    { ...fog, value: 'dense' },
     { ...par, value: 9 },
   ]
   await expect(submit(courseId, changes)).rejects.toThrow('changeset_refused')
-  expect((await call(`${course}/editor`)).look.shown.fog).toBe('none')
+  expect((await call(`${course}/editor`)).look.shown).toEqual({})
 })
 
 const at = { lon: 8.95, lat: 49.17 }
@@ -87,8 +87,8 @@ test.each([
   { what: 'trees that both drafts call alike does not', theirs: tree, mine: tree },
   {
     what: 'a pin that one of them took off clashes',
-    theirs: { op: 'layoutRemove', key: 'pin-2-monday' },
-    mine: { op: 'layoutMove', key: 'pin-2-monday', kind: 'pin', holeNumber: 2, to: at, from: at },
+    theirs: { op: 'layoutRemove', key: 'pin-2-sunday' },
+    mine: { op: 'layoutMove', key: 'pin-2-sunday', kind: 'pin', holeNumber: 2, to: at, from: at },
     now: null,
   },
 ] as { what: string; theirs: DraftChange; mine: DraftChange; now?: unknown }[])(

@@ -358,6 +358,8 @@ here.each([
   const path = join(folder, 'cloud.las')
   await writeFile(path, writeLas(points, wkt))
 
+  const log = join(folder, 'pdal.log')
+  await rm(log, { force: true })
   const { demFiles, minMax } = await runTerrain({
     dataSource: { items: [{ _file: path }] },
     outerDistance: 0.2,
@@ -372,7 +374,7 @@ here.each([
     outer: { minMeters: expect.any(Number), maxMeters: expect.any(Number) },
   })
   // Telling ground from roofs takes long: it is done once for both squares.
-  const asked = await readFile(join(folder, 'pdal.log'), 'utf8')
+  const asked = await readFile(log, 'utf8')
   expect(asked.split('filters.smrf')).toHaveLength(ground === pointClass.ground ? 1 : 2)
 })
 

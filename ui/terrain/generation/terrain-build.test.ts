@@ -293,12 +293,16 @@ const measured = {
   'GET /api/directory/c1/runtime-package': { ready: true, downloadUrl: 'zip' },
 }
 
-async function generate(footprintState: Partial<Footprint>, more: Partial<GenerationOptions> = {}) {
+async function generate(
+  footprintState: Partial<Footprint>,
+  more: Partial<GenerationOptions> = {},
+  otherAnswers: Record<string, Answer> = {},
+) {
   const lines: string[] = []
   const onProgress = ({ step, status, message = '' }: GenerationProgress) =>
     lines.push(`${step} ${status} ${message}`.trim())
   const answers = { 'GET /api/directory/c1/course': { ...course, footprint: footprintState } }
-  const asked = serve({ ...measured, [buildRoute]: { build: null }, ...answers })
+  const asked = serve({ ...measured, [buildRoute]: { build: null }, ...answers, ...otherAnswers })
   const result = await generateCourseForPlay({
     place: { directoryId: 'c1' },
     onProgress,
@@ -409,11 +413,11 @@ test('trees are read again when the course has moved, but only once', async () =
     runCrownExtract: () => ({ box, covered: true, readMs: 1, ms: 2, crownsBase64: '' }),
   })
   const moved = { error: { code: 'trees_footprint_moved', message: 'moved' } }
-  Object.assign(measured, {
+  const answers = {
     'GET /api/map-layers/courses/c1/trees/store': { stored: false, extractBox: box, window: 1 },
     'POST /api/map-layers/courses/c1/trees/store': () => Response.json(moved, { status: 409 }),
-  })
-  const { result } = await generate(course.footprint)
+  }
+  const { result } = await generate(course.footprint, {}, answers)
   expect(result).toMatchObject({ courseId: 'c1' })
   expect(fake.calls.filter(({ name }) => name === 'runCrownExtract')).toHaveLength(2)
   expect(console.warn).toHaveBeenCalledOnce()
@@ -421,8 +425,8 @@ test('trees are read again when the course has moved, but only once', async () =
 
 test('a package that the server cannot build fails its step', async () => {
   host({})
-  Object.assign(measured, { 'GET /api/directory/c1/runtime-package': { reason: 'no_tees' } })
-  const { result, lines } = await generate(course.footprint, { zipOnly: true })
+  const answers = { 'GET /api/directory/c1/runtime-package': { reason: 'no_tees' } }
+  const { result, lines } = await generate(course.footprint, { zipOnly: true }, answers)
   expect((result as Error).message).toBe("The server can't build this course's package: no_tees")
   expect(lines.at(-1)).toBe(`package failed ${(result as Error).message}`)
 })

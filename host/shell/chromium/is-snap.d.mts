@@ -1,1 +1,0 @@
-export function isSnap(browser: string): boolean

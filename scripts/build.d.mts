@@ -1,5 +1,0 @@
-export function buildNodeProgram(
-  entry: string,
-  name: string,
-  options?: { outDir?: string },
-): Promise<unknown>

@@ -1,6 +1,0 @@
-export function buildIfChanged(
-  name: string,
-  results: RegExp,
-  build: () => Promise<unknown>,
-  folder?: string,
-): Promise<void>
