@@ -4,10 +4,10 @@ import { withLook, withMap } from '../course/draft/content/draft-content'
 import { mapEditsOf } from '../course/draft/content/draft-lines'
 import { draftLists } from '../course/draft/content/draft-lists'
 import { draftListEntry } from '../course/draft/list/draft-list-entry'
-import { nothingKnown, saveAnswered } from '../course/draft/merge/reconcile-draft'
+import { nothingKnown, withSaveAnswered } from '../course/draft/merge/reconcile-draft'
 import { draftChangeWords } from '../course/draft/words/draft-change-words'
 import { describeMapEdits } from '../course/draft/words/map-edit-words'
-import type { PointList } from '../course/sources/document/document'
+import type { PointList } from '../course/sources/document/prepared-sources'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
 import { createDraftReader } from '../ui/draft/draft-reader'
@@ -57,7 +57,7 @@ export async function run(): Promise<void> {
   await sendDraft(client, 'c', nothingKnown, saved)
   const whole = sent
   gesture(899)
-  const known = saveAnswered(nothingKnown, { ...saved, updatedAt: 'now' }, 0)
+  const known = withSaveAnswered(nothingKnown, { ...saved, updatedAt: 'now' }, 0)
   await sendDraft(client, 'c', known, { baseRevision: '1', lists: lists() })
   console.log(`saving sends ${whole} bytes at first, ${sent} after one more gesture`)
 

@@ -1,7 +1,7 @@
 import { Session } from 'node:inspector/promises'
 import type { Point } from '../course/geometry/point'
 import { type BuildReply, LayoutBuilds } from '../course/layout/layout-builds'
-import type { SourceEdit } from '../course/sources/document/document'
+import type { SourceEdit } from '../course/sources/document/prepared-sources'
 import { collectPointListRefs } from '../course/sources/document/source-refs'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'

@@ -1,7 +1,7 @@
 import type { LayoutOp, ShapeSettingChange } from '../course/draft/changes/draft-change'
 import type { Point } from '../course/geometry/point'
 import { LayoutBuilds } from '../course/layout/layout-builds'
-import type { LayoutDocument } from '../course/layout/records'
+import type { LayoutDocument } from '../course/layout/layout-document'
 import { type GridBlock, groundCellOf } from '../course/live/ground-grid'
 import {
   buildLivePayload,

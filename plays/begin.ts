@@ -3,11 +3,11 @@ import { once } from '../course/once'
 import { customAssetTags } from '../course/sources/map/placed-objects'
 import { terrainPackOf } from '../dev/stand-in/world/course/ground-files'
 import { newId } from '../ui/studio/look/ground-setting-edits'
+import { withFakeClock } from './fake-clock'
 import { pickBy } from './gesture'
 import { groundGestures } from './gestures/ground'
 import { plantGestures } from './gestures/plants'
 import { drawn, drawShape } from './gestures/shapes'
-import { inOwnTime } from './own-time'
 import { footprintsBeside, playedCourse, range, world } from './played-course'
 import { playerAt } from './player'
 import { startServer } from './server'
@@ -20,7 +20,7 @@ export const coursesAtFirst = once(async () => {
     const places = [frame.center, ...footprintsBeside(frame)]
     for (const center of places) await terrainPackOf({ ...frame, center })
   }
-  return inOwnTime(async () => {
+  return withFakeClock(async () => {
     const server = startServer(world)
     const player = await playerAt(server, playedCourse.id)
     const placed = { key: newId(), yawDeg: 10, scale: 1, assetId: newId(), contentHash: 'h' }

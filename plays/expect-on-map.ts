@@ -1,12 +1,12 @@
 /** A gesture of the map editor does what it says, and nothing else. */
 import { byId } from '../course/basics/by-id'
-import { rememberedOf } from '../course/basics/remembered-of'
+import { memoizePerRecord } from '../course/basics/memoize-per-record'
 import { sameFeatureGeometry } from '../course/draft/shapes/feature-geometry'
 import { ownSettings } from '../course/draft/shapes/own-settings'
 import type { Point } from '../course/geometry/point'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
-import type { FeatureSource, LayoutDocument, LayoutFeature } from '../course/layout/records'
-import type { PreparedSources } from '../course/sources/document/document'
+import type { FeatureSource, LayoutDocument, LayoutFeature } from '../course/layout/layout-document'
+import type { PreparedSources } from '../course/sources/document/prepared-sources'
 import { isClosed } from '../ui/editor/bezier/bezier-controls'
 import type { FeatureEdits } from '../ui/editor/editor-inputs'
 import { groupBy } from '../ui/player/shared/group-by'
@@ -17,7 +17,7 @@ import { bendsOf, factsOf } from './shown-shapes'
 const reachM = 2
 
 /** There and, along a line, back again. Houses, fences and car parks are straight. */
-const pathOf = rememberedOf((shape: LayoutFeature): Point[] => {
+const pathOf = memoizePerRecord((shape: LayoutFeature): Point[] => {
   const bends = /^(houses|fence|parking_.*)$/.test(shape.surface) ? [] : bendsOf(shape)
   const path = shape.points.flatMap((at, node) => [at, ...bends.slice(node * 3, node * 3 + 3)])
   return shape.renderType === 'line' ? [...path, ...path.toReversed()] : path

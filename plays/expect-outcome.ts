@@ -101,7 +101,7 @@ export function expectOutcome(
   // An area plants and fells its own trees.
   const [wanted, found] = gesture.includes(' area') ? ownThings(views) : views
   const may = new RegExp(`^(${follows[gesture] ?? (outcome ? 'nothing' : reshaped)})`)
-  const told = differences(wanted!.filter(saysSomething), found!)
-  const others = told.filter(text => !may.test(text))
+  const differing = differences(wanted!.filter(saysSomething), found!)
+  const others = differing.filter(text => !may.test(text))
   if (others.length > 0) throw new Error(`${gesture}: ${others.slice(0, 8).join('\n')}`)
 }

@@ -44,8 +44,8 @@ const known: readonly RegExp[] = [
 ]
 
 export function expectSame(when: string, before: Shown, after: Shown) {
-  const told = differences(before, after).map(text => `${when}, ${text}`)
-  const faults = told.filter(text => !known.some(one => one.test(text)))
+  const differing = differences(before, after).map(text => `${when}, ${text}`)
+  const faults = differing.filter(text => !known.some(one => one.test(text)))
   if (faults.length > 0) throw new Error(faults.slice(0, 8).join('\n'))
 }
 

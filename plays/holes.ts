@@ -1,6 +1,6 @@
 /** What stands on the holes, as the step of their layout shows that and lets it be edited. */
 
-import { rememberedOf } from '../course/basics/remembered-of'
+import { memoizePerRecord } from '../course/basics/memoize-per-record'
 import {
   foldLayoutOps,
   type HoleElement,
@@ -24,11 +24,11 @@ import { placeless, type Shown, type Thing } from './shown'
 import { cardOf } from './shown-card'
 import type { Studio } from './studio'
 
-const readerOf = rememberedOf(({ holes, center }: DirectoryHoleLayout) =>
+const readerOf = memoizePerRecord(({ holes, center }: DirectoryHoleLayout) =>
   createHoleReader(holes, localMetreProjection(center)),
 )
 
-export const layoutEditorOf = rememberedOf((studio: Studio) =>
+export const layoutEditorOf = memoizePerRecord((studio: Studio) =>
   createLayoutEditor({
     changes: () => studio.draft().slot('layout'),
     edit: next => studio.draft().setSlot('layout', next),
@@ -69,7 +69,7 @@ export function datePinsApart(studio: Studio) {
   }
 }
 
-const canvasOf = rememberedOf((frame: Frame) => datumConverter(frame, 'ground').toCanvas)
+const canvasOf = memoizePerRecord((frame: Frame) => datumConverter(frame, 'ground').toCanvas)
 
 type Marker = Pick<HoleElement, 'key' | 'kind' | 'label'> & { holeNumber: number }
 

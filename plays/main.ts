@@ -9,9 +9,9 @@ const say = console.log
 for (const how of ['log', 'info', 'warn'] as const) console[how] = () => {}
 
 /** Faults that were told, by their first difference without its figures. */
-const told = new Set<unknown>()
+const reported = new Set<unknown>()
 const kindOf = ({ message }: Error) => message.split('\n')[0]!.replace(/"[^"]*"|\d+/g, '#')
-process.on('message', kind => told.add(kind))
+process.on('message', kind => reported.add(kind))
 
 async function playFor(minutes: number) {
   const end = performance.now() + minutes * 60_000
@@ -23,7 +23,7 @@ async function playFor(minutes: number) {
       isEditedOn => void (editedOn += Number(isEditedOn)),
       error => error,
     )
-    if (fault && !told.has(kindOf(fault))) throw fault
+    if (fault && !reported.has(kindOf(fault))) throw fault
   })
   for (let turn = Number(seed); performance.now() < end; turn += 1000) {
     const interruptAfterTimeLimit = end - performance.now()
@@ -32,7 +32,7 @@ async function playFor(minutes: number) {
     if (!counterexample) continue
     const fault = errorInstance as Error
     const text = `${fault.message}\n  npm run plays "${counterexample[0]}"`
-    told.add(kindOf(fault))
+    reported.add(kindOf(fault))
     process.send?.({ kind: kindOf(fault), text })
   }
   process.send?.({ count, editedOn })

@@ -4,7 +4,7 @@ import { islandMessage } from '../course/draft/shapes/edited-shapes'
 import { streamEndMessage } from '../course/draft/shapes/stream-pieces'
 import { buildStepGroups } from '../course/draft/steps/step-groups'
 import { guideSteps, stepById } from '../course/draft/steps/studio-steps'
-import type { LayoutFeature } from '../course/layout/records'
+import type { LayoutFeature } from '../course/layout/layout-document'
 import { libraryObjectSpacing } from '../course/sources/map/placed-objects'
 import { compareFeatures } from '../ui/editor/edit-reports'
 import type { EditorAction, SplineEditorState } from '../ui/editor/editor-state'
@@ -70,11 +70,11 @@ export function createMapEditor(studio: Studio) {
     ) {
       const before = isQuick && editor?.stepId === stepId ? editor.state : open(stepId)
       const state = act(before).reduce(splineEditorReducer, before)
-      const told = compareFeatures(before.features, state.features)
-      if (!told) return
+      const featureEdits = compareFeatures(before.features, state.features)
+      if (!featureEdits) return
       editor = { stepId, state }
       const { shapes: layout, sources } = shapes()
-      const { changes, unitOfShape, refusal } = sortGesture(told, {
+      const { changes, unitOfShape, refusal } = sortGesture(featureEdits, {
         sources,
         layout,
         base: studio.base(),
@@ -85,14 +85,14 @@ export function createMapEditor(studio: Studio) {
         drawnUnits,
       })
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
-      units = new Set(unitsToSelect(told, layout, unitOfShape))
+      units = new Set(unitsToSelect(featureEdits, layout, unitOfShape))
       const isTaken = studio.mapEdits().apply(changes)
       // Until a submit is read, the page has no names for what was drawn before it.
       const isFair =
         [islandMessage, streamEndMessage].includes(refusal ?? '') ||
         refusal?.startsWith('This stretch of the stream, between two crossings')
       if (isTaken && refusal && !isFair) throw new Error(`Refused: ${refusal}`)
-      const edits = withCourseIds(told, layout, drawnUnits)
+      const edits = withCourseIds(featureEdits, layout, drawnUnits)
       if (isTaken && !refusal) {
         expectOnMap(edits, { shapes: layout, sources }, shapes(), unitOfShape, studio.base().doc)
       }

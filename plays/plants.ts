@@ -1,7 +1,7 @@
 /** The trees, rocks and tree areas of the course, as the studio's map shows them and lets them be edited. */
 
-import { remembered } from '../course/basics/remembered'
-import { rememberedOf } from '../course/basics/remembered-of'
+import { memoizeLatest } from '../course/basics/memoize-latest'
+import { memoizePerRecord } from '../course/basics/memoize-per-record'
 import type { DraftContent } from '../course/draft/content/draft-content'
 import { applyRockEdits, rockKey } from '../course/draft/plants/rock-edits'
 import { applyTreeEditsToTiles, treeEditsOf } from '../course/draft/plants/tree-tile-edits'
@@ -27,11 +27,11 @@ import { canopyOffsetIn } from './shown-ground'
 import { placeOnFirst } from './shown-shapes'
 import type { Studio } from './studio'
 
-const placesOn = rememberedOf(plantPlaces)
-const setOf = rememberedOf((tiles: readonly TreeTileRow[], toCanvas: Projector) =>
+const placesOn = memoizePerRecord(plantPlaces)
+const setOf = memoizePerRecord((tiles: readonly TreeTileRow[], toCanvas: Projector) =>
   treeSetFromTiles([...tiles], toCanvas),
 )
-const editTrees = remembered(treeSetEditor)()
+const editTrees = memoizeLatest(treeSetEditor)()
 
 export function plantsOf(studio: Studio, content?: DraftContent) {
   const { trees: tiles, rocks, areas } = studio.course()

@@ -3,6 +3,7 @@ import { groupBy } from '../ui/player/shared/group-by'
 import { coursesAtFirst } from './begin'
 import { expectOutcome } from './expect-outcome'
 import { expectSame } from './expect-same'
+import { withFakeClock } from './fake-clock'
 import { type Gesture, type PickOne, pickBy } from './gesture'
 import { alignmentGestures } from './gestures/alignment'
 import { cardGestures } from './gestures/card'
@@ -18,7 +19,6 @@ import { lookGestures } from './gestures/look'
 import { outlineGestures } from './gestures/outlines'
 import { plantGestures } from './gestures/plants'
 import { shapeGestures } from './gestures/shapes'
-import { inOwnTime } from './own-time'
 import { largeCourse, playedCourse, range } from './played-course'
 import { type Player, playerAt } from './player'
 import { startServer } from './server'
@@ -59,7 +59,7 @@ const ofEach = ['delete', 'move a shape', 'move a node', 'copy', 'change its typ
 export async function playRound(courseId: string, most: number): Promise<string[]> {
   const faults: string[] = []
   const courses = await coursesAtFirst()
-  await inOwnTime(async () => {
+  await withFakeClock(async () => {
     const player = await playerAt(startServer([...courses, largeCourse]), courseId)
     const { store } = player.studio
     const { content, notes } = store.state()
@@ -104,7 +104,7 @@ export async function play(
   })
   const courses = await coursesAtFirst()
   let isEditedOn = false
-  await inOwnTime(async () => {
+  await withFakeClock(async () => {
     const server = startServer(courses)
     const players = [await playerAt(server, courseId)]
     const isForTwo = steps.some(({ who }) => who === 1)

@@ -1,5 +1,5 @@
 /** A player at the studio, who checks what a submit makes of the course. */
-import { rememberedOf } from '../course/basics/remembered-of'
+import { memoizePerRecord } from '../course/basics/memoize-per-record'
 import { isPlainObject } from '../course/catalogs/json-value'
 import { sameJson } from '../course/draft/changes/canonical-value'
 import type { HoleOrder } from '../course/draft/changes/draft-change'
@@ -58,9 +58,10 @@ function thingsIn(studio: Studio, content?: DraftContent): Shown {
   return things.filter(saysSomething)
 }
 
-const looksAt = rememberedOf((studio: Studio) =>
-  rememberedOf((content: DraftContent, isLatest: boolean, ..._: ReturnType<Studio['readLast']>) =>
-    thingsIn(studio, isLatest ? undefined : content),
+const looksAt = memoizePerRecord((studio: Studio) =>
+  memoizePerRecord(
+    (content: DraftContent, isLatest: boolean, ..._: ReturnType<Studio['readLast']>) =>
+      thingsIn(studio, isLatest ? undefined : content),
   ),
 )
 
@@ -192,7 +193,7 @@ export async function playerAt(
       const last = studio.store.state()
       const outcome = await gesture()
       expectWayBack(last)
-      const waits = last.unread.length > 0 && studio.store.state().content === last.content
+      const waits = last.unreadSubmits.length > 0 && studio.store.state().content === last.content
       return waits ? [] : outcome
     },
     get studio() {
@@ -313,7 +314,7 @@ export async function playerAt(
       const order = latest?.version.changes.find(
         ({ table }) => table === 'directory.hole_order',
       )?.after
-      const { slot, takeOut, courseChanged } = studio.draft()
+      const { slot, takeOut, rereadCourse } = studio.draft()
       // Markers go by the numbers of their holes, which the draft gives anew, too.
       if (!latest || (order && slot('layout').some(({ op }) => op === 'holeOrder'))) return
       versions.pop()
@@ -321,7 +322,7 @@ export async function playerAt(
         await putBack(latest)
         if (order) takeOut(content => withOrderReverted(content, (order as HoleOrder).order))
         studio.readLater(false)
-        await courseChanged()
+        await rereadCourse()
         editor.renew()
       })
     },

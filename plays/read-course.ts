@@ -1,6 +1,6 @@
 /** What the studio's pages read of a course, and its map, built as they have it built. */
 
-import { rememberedOf } from '../course/basics/remembered-of'
+import { memoizePerRecord } from '../course/basics/memoize-per-record'
 import { buildLayout } from '../course/layout/layout-builds'
 import { yardFenceLines } from '../course/sources/map/scenery'
 import { treeTile } from '../course/sources/trace/row-source-provider'
@@ -53,13 +53,13 @@ export async function readCourse(line: Line, courseId: string) {
   }
 }
 
-const treesOf = rememberedOf(({ treeTiles }: ReadyShapes) => treeTiles.flatMap(treeTile))
+const treesOf = memoizePerRecord(({ treeTiles }: ReadyShapes) => treeTiles.flatMap(treeTile))
 
 type BuiltMap = ReturnType<typeof buildMap>
 const maps = new Map<string, BuiltMap>()
 
 /** Most plays begin with one course, and a course that is put back has been built before. */
-const mapOf = rememberedOf((shapes: ReadyShapes, record: ReadyEditorRecord): BuiltMap => {
+const mapOf = memoizePerRecord((shapes: ReadyShapes, record: ReadyEditorRecord): BuiltMap => {
   // What the map makes of trees, such as the ground under them, comes with the submit.
   const traced = { ...shapes, treeTiles: [], rocks: [], revision: '' }
   const text = JSON.stringify([{ ...record, revision: '', canvas: null }, traced])

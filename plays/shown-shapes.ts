@@ -1,7 +1,7 @@
 /** The shapes of a course's map, as a player sees them there. */
 
 import { byId } from '../course/basics/by-id'
-import { rememberedOf } from '../course/basics/remembered-of'
+import { memoizePerRecord } from '../course/basics/memoize-per-record'
 import { isGroundSetting } from '../course/catalogs/surfaces/ground-settings'
 import type { LayerChange } from '../course/draft/changes/draft-change'
 import { ownName } from '../course/draft/shapes/own-settings'
@@ -10,9 +10,9 @@ import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Frame } from '../course/geometry/frame'
 import type { Point } from '../course/geometry/point'
 import { pointInRing } from '../course/geometry/point-in-ring'
+import type { LayoutDocument, LayoutFeature } from '../course/layout/layout-document'
 import { halfWidths } from '../course/layout/lines/half-widths'
-import type { LayoutDocument, LayoutFeature } from '../course/layout/records'
-import type { PreparedSources, WaterRecord } from '../course/sources/document/document'
+import type { PreparedSources, WaterRecord } from '../course/sources/document/prepared-sources'
 import { datumConverter } from '../course/sources/trace/canvas-datum'
 import { cubicPoint, isClosed, isPair } from '../ui/editor/bezier/bezier-controls'
 import { toBezierFeature } from '../ui/editor/bezier/to-bezier-feature'
@@ -24,7 +24,7 @@ import { anything, placeless, type Thing } from './shown'
 type Place = (point: Readonly<Point>) => Point
 
 /** A footprint that was moved has another canvas: places are told on the first. */
-export const placeOnFirst = rememberedOf((frame: Frame, first: Frame): Place => {
+export const placeOnFirst = memoizePerRecord((frame: Frame, first: Frame): Place => {
   if (frame.center.join() === first.center.join()) return point => point as Point
   const [{ toLonLat }, { toCanvas }] = [
     datumConverter(frame, 'ground'),
@@ -110,7 +110,7 @@ const outlineOf = ({ sources }: LayoutDocument, { id }: LayoutFeature) => {
 export const keyOf = (layout: LayoutDocument, shape: LayoutFeature) =>
   shape.osmTags?.key ?? outlineOf(layout, shape) ?? shape.id
 
-const thingOf = rememberedOf(
+const thingOf = memoizePerRecord(
   (
     shape: LayoutFeature,
     place: Place,

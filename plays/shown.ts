@@ -1,6 +1,6 @@
 /** What a player sees of a course, and how two looks at it differ. */
 
-import { rememberedOf } from '../course/basics/remembered-of'
+import { memoizePerRecord } from '../course/basics/memoize-per-record'
 import { canonicalValue } from '../course/draft/changes/canonical-value'
 import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Point } from '../course/geometry/point'
@@ -84,7 +84,7 @@ const wordsOf = (a: Thing['facts'], b: Thing['facts']) =>
     name => `${name} ${shortened(textOf(a[name]))} is ${shortened(textOf(b[name]))}`,
   )
 
-const textOfThing = rememberedOf(({ kind, points, bends, facts }: Thing) =>
+const textOfThing = memoizePerRecord(({ kind, points, bends, facts }: Thing) =>
   JSON.stringify([kind, points, bends, facts]),
 )
 
@@ -105,7 +105,7 @@ export const isSameThing = (a?: Thing, b?: Thing) =>
 
 export function differences(before: Shown, after: Shown): string[] {
   if (before === after) return []
-  const told: string[] = []
+  const differing: string[] = []
   const left = groupBy(without(after, before), ({ kind }) => kind)
   const missing = without(before, after)
   const byKey = new Map(missing.map(thing => [thing.key, thing]))
@@ -124,17 +124,18 @@ export function differences(before: Shown, after: Shown): string[] {
     const [found] = there.sort((a, b) => a.differs.length - b.differs.length)
     if (!found) return true
     alike.splice(alike.indexOf(found.other), 1)
-    told.push(...found.differs.map(text => `${thing.kind}: ${text}`))
+    differing.push(...found.differs.map(text => `${thing.kind}: ${text}`))
     return false
   })
   for (const thing of gone) {
     const alike = left.get(thing.kind) ?? []
     const moved = alike.findIndex(other => isNear([middle(thing)], [middle(other)], 5))
     if (moved >= 0) alike.splice(moved, 1)
-    told.push(`${thing.kind}: ${moved < 0 ? 'gone' : 'elsewhere'} ${placeOf(thing)}`)
+    differing.push(`${thing.kind}: ${moved < 0 ? 'gone' : 'elsewhere'} ${placeOf(thing)}`)
   }
-  for (const thing of [...left.values()].flat()) told.push(`${thing.kind}: new ${placeOf(thing)}`)
-  return told
+  for (const thing of [...left.values()].flat())
+    differing.push(`${thing.kind}: new ${placeOf(thing)}`)
+  return differing
 }
 
 const middle = ({ points }: Thing) => ringCentroid(points)

@@ -3,7 +3,7 @@
  * was read. What hooks do there is done by the functions that they call.
  */
 import { QueryClient } from '@tanstack/react-query'
-import { remembered } from '../course/basics/remembered'
+import { memoizeLatest } from '../course/basics/memoize-latest'
 import type { SurveyOffset } from '../course/draft/changes/draft-change'
 import { batchesInForce } from '../course/draft/changes/map-history'
 import type { DraftContent } from '../course/draft/content/draft-content'
@@ -12,12 +12,12 @@ import { alignedFrame } from '../course/sources/trace/canvas-datum'
 import { courseDraftOperations, readCourseDraft } from '../ui/draft/course-draft'
 import type { DraftState } from '../ui/draft/draft-state'
 import { createDraftStore } from '../ui/draft/draft-store'
-import { draftSubmits } from '../ui/draft/submit-draft'
+import { createDraftSubmitter } from '../ui/draft/submit-draft'
 import { forgetfulJournal } from '../ui/draft/sync/draft-journal'
 import { submittedSince } from '../ui/draft/use-with-submitted'
 import {
   alignedBase,
-  createDraftedCourse,
+  createDraftedCourseBuilder,
   groundOf,
   layerChangesIn,
   withSubmitted,
@@ -33,7 +33,7 @@ export type Studio = Awaited<ReturnType<typeof openStudio>>
 export function openDraft(line: Line, courseId: string, readAgain = async () => {}) {
   const reads = { readAgain, readUpTo: async () => false }
   const store = createDraftStore(courseId, line, forgetfulJournal, reads)
-  const submits = draftSubmits(store, line, new QueryClient())
+  const submits = createDraftSubmitter(store, line, new QueryClient())
   return { store, operations: courseDraftOperations(store, submits) }
 }
 
@@ -54,14 +54,14 @@ export async function openStudio(line: Line, courseId: string) {
     return isRead
   }
   async function readNow() {
-    const told = awaited
+    const waiting = awaited
     awaited = []
     show(await store.readCourse(() => readCourse(line, courseId)))
-    for (const resolve of told) resolve()
+    for (const resolve of waiting) resolve()
   }
 
   const { store, operations } = openDraft(line, courseId, readAgain)
-  const readDraft = remembered((_: DraftState) => readCourseDraft(store, operations))
+  const readDraft = memoizeLatest((_: DraftState) => readCourseDraft(store, operations))
   const draft = () => readDraft(store.state())
 
   function show(read: ReadCourse) {
@@ -78,11 +78,11 @@ export async function openStudio(line: Line, courseId: string) {
 
   // The map
 
-  const read = createDraftedCourse()
-  const since = remembered(submittedSince)
+  const read = createDraftedCourseBuilder()
+  const since = memoizeLatest(submittedSince)
   /** What was submitted stays in sight until the course is read with it. */
   const withUnread = (content = store.state().content) => [
-    ...submittedSince(store.state().unread, course.at),
+    ...submittedSince(store.state().unreadSubmits, course.at),
     content,
   ]
   const lookWith = (content?: DraftContent): Record<string, string> => ({
@@ -95,15 +95,15 @@ export async function openStudio(line: Line, courseId: string) {
   })
   const offsetOf = (content?: DraftContent) =>
     withUnread(content).findLast(({ align }) => align.survey)?.align.survey?.offset
-  const frameWith = remembered(alignedFrame)
-  const aligned = remembered(({ build, shapes, doc }: ReadCourse, offset?: Offset) =>
+  const frameWith = memoizeLatest(alignedFrame)
+  const aligned = memoizeLatest(({ build, shapes, doc }: ReadCourse, offset?: Offset) =>
     alignedBase(build, shapes, groundOf(doc.look.shown), offset),
   )
-  const baseWith = remembered(withSubmitted)
+  const baseWith = memoizeLatest(withSubmitted)
   let storedBase: LayoutBase | undefined
   function baseOf(content?: DraftContent): LayoutBase {
     if (built === course || !storedBase) storedBase = aligned(built, offsetOf(content))
-    const submitted = since(store.state().unread, built.at)
+    const submitted = since(store.state().unreadSubmits, built.at)
     return baseWith(read, storedBase, submitted, groundOf(lookWith(content)))
   }
 
@@ -135,7 +135,7 @@ export async function openStudio(line: Line, courseId: string) {
     frame: (content?: DraftContent) => frameWith(course.doc.frame, offsetOf(content)),
 
     /** All that the page knows of the course beside the draft. */
-    readLast: () => [course, built, store.state().unread] as const,
+    readLast: () => [course, built, store.state().unreadSubmits] as const,
 
     /** A submit is in, and the page has not read the course with it. */
     isAwaited: () => awaited.length > 0,

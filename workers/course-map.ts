@@ -2,10 +2,10 @@
 import { type BuildCourse, type BuildMessage, LayoutBuilds } from '../course/layout/layout-builds'
 import { type FailedReply, failedReply } from '../course/sources/document/course-failure'
 import {
+  applySourcesUpdate,
+  diffSources,
   noSources,
   type SourcesUpdate,
-  sourcesUpdate,
-  updatedSources,
 } from '../course/sources/document/sources-update'
 import { traceShapes } from '../course/sources/trace/sources-from-rows'
 import type { TraceMemory } from '../course/sources/trace/trace-course'
@@ -70,10 +70,10 @@ async function trace({ traceKey, isKnown, doc, shapes }: TraceRequest): Promise<
     const answer = await traceShapes(doc, await shapes.text(), memory)
     if (!('trace' in answer)) return { traceKey, json: JSON.stringify(answer) }
     const { sources, frame } = answer.trace
-    const changes = sourcesUpdate(traced, sources)
-    traced = updatedSources(traced, changes)
-    const told = isKnown ? changes : sourcesUpdate(noSources, sources)
-    return { traceKey, json: JSON.stringify({ ...answer, trace: { sources: told, frame } }) }
+    const changes = diffSources(traced, sources)
+    traced = applySourcesUpdate(traced, changes)
+    const update = isKnown ? changes : diffSources(noSources, sources)
+    return { traceKey, json: JSON.stringify({ ...answer, trace: { sources: update, frame } }) }
   } catch (error) {
     return { traceKey, ...failedReply(error) }
   }
@@ -82,7 +82,7 @@ async function trace({ traceKey, isKnown, doc, shapes }: TraceRequest): Promise<
 function build({ sources, around, ...message }: LayoutRequest): LayoutReply {
   const { seq, courseKey } = message
   if (sources) {
-    course = { ...(around ?? course!), sources: updatedSources(traced, sources) }
+    course = { ...(around ?? course!), sources: applySourcesUpdate(traced, sources) }
     builds.receive({ type: around ? 'course' : 'new-version', courseKey, course })
   }
   const { patch, error, code, golfJson } = builds.receive(message)!

@@ -1,4 +1,4 @@
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import { ringBounds } from './canvas-geometry'
 import { convexHull } from './convex-hull'
 import type { Point } from './point'
@@ -7,7 +7,7 @@ import { ringArea } from './ring-area'
 const sliverWidth = 2
 
 /** True when the ring fits between two parallel lines less than two metres apart. */
-export const isSliver = rememberedOf((ring: readonly Point[]): boolean => {
+export const isSliver = memoizePerRecord((ring: readonly Point[]): boolean => {
   const hull = ring.length < 3 ? [] : convexHull(ring)
   if (hull.length < 3) return true
   // No ring is narrower than its hull's area over its greatest length. This spares round

@@ -4,13 +4,13 @@
  */
 
 import { byId } from '../basics/by-id'
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import { isPlainObject } from '../catalogs/json-value'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
-import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
+import type { PointList, PreparedSources, SourceUnit } from '../sources/document/prepared-sources'
 import { pointListRefsOf, pointListUsers, unitAliasOf } from '../sources/document/source-refs'
 import { drawnTogether, isPowerPart } from './drawn-together'
-import { hasEdges, neighboursOf } from './edges-around'
+import { canShareEdges, neighboursOf } from './edges-around'
 
 /** Any change in one of these is a change of them all. */
 const wholeRebuildSlots: ReadonlySet<string> = new Set([
@@ -80,7 +80,7 @@ type UnitIndex = {
 }
 
 /** Documents share their units as long as only points move. */
-const unitIndexOf = rememberedOf((units: readonly SourceUnit[]): UnitIndex => {
+const unitIndexOf = memoizePerRecord((units: readonly SourceUnit[]): UnitIndex => {
   const derivedFrom = new Map<string, string[]>()
   const aliases: [string, string][] = []
   for (const unit of units) {
@@ -191,7 +191,7 @@ export function affectedSources(
   }
   const touchNeighbours = (was: PointList | undefined, now: PointList | undefined) => {
     // Thousands of houses may move at once.
-    if (!hasEdges(before, was) && !hasEdges(after, now)) return
+    if (!canShareEdges(before, was) && !canShareEdges(after, now)) return
     for (const neighbour of neighboursOf(after, was, now)) touchList(neighbour.id)
   }
   for (const [id, now] of moved) touchNeighbours(listsBefore.get(id), now)

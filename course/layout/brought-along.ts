@@ -5,7 +5,7 @@
 import { samePoint } from '../geometry/canvas-geometry'
 import type { Point } from '../geometry/point'
 import type { RoofFace } from '../sources/map/map-context'
-import type { LayoutFeature, WidthSample } from './records'
+import type { LayoutFeature, WidthSample } from './layout-document'
 
 type Move = (point: Point) => Point
 

@@ -6,8 +6,8 @@
 import type { GroundSettingsView } from '../catalogs/surfaces/ground-settings'
 import type { AxisBox, Ring } from '../geometry/point'
 import type { FitContext } from './curve-fitting'
+import type { LayoutFeature, LayoutLayer } from './layout-document'
 import { newLayerId, newSplineId } from './provisional-ids'
-import type { LayoutFeature, LayoutLayer } from './records'
 
 export interface BuildContext extends FitContext {
   readonly layers: LayoutLayer[]
@@ -19,14 +19,14 @@ export interface BuildContext extends FitContext {
   readonly clipBounds?: AxisBox | null
   readonly settings: GroundSettingsView
   /** Takes the layers over from the build before, if it can. */
-  readonly addKept: AddKept
+  readonly addCachedLayers: AddCachedLayers
 }
 
 /**
  * Makes some of the layers, from nothing but the build's settings and the input; the same input
  * makes the same layers. The curves of `fitted` depend on their neighbours too.
  */
-export type AddKept = <Input extends object>(
+export type AddCachedLayers = <Input extends object>(
   build: BuildContext,
   name: string,
   make: (build: BuildContext, input: Input) => void,
@@ -36,14 +36,14 @@ export type AddKept = <Input extends object>(
 
 export type NewFeature = Omit<LayoutFeature, 'id' | 'name' | 'visible' | 'layerId'>
 
-const makeAnew: AddKept = (build, _name, make, input) => make(build, input)
+const makeAnew: AddCachedLayers = (build, _name, make, input) => make(build, input)
 
 export function newBuildContext({
-  addKept = makeAnew,
+  addCachedLayers = makeAnew,
   ...given
 }: Pick<BuildContext, 'canvasSize' | 'clipBounds' | 'settings' | keyof FitContext> &
-  Partial<Pick<BuildContext, 'addKept'>>): BuildContext {
-  return { ...given, addKept, layers: [], features: [], featureCount: 0 }
+  Partial<Pick<BuildContext, 'addCachedLayers'>>): BuildContext {
+  return { ...given, addCachedLayers, layers: [], features: [], featureCount: 0 }
 }
 
 export function addLayer({ layers }: BuildContext, name: string): LayoutLayer {

@@ -47,6 +47,7 @@ import { addOutOfBoundsLayer } from './ground/out-of-bounds-layer'
 import { cardFromVector } from './holes/course-card'
 import { buildHoleLayouts } from './holes/hole-layouts'
 import { elementShapes, type VectorCourse } from './holes/vector-course'
+import type { HoleLayout, LayoutFeature, LayoutLayer } from './layout-document'
 import type { LayoutOptions } from './layout-options'
 import { addBridgesLayer } from './lines/bridges-layer'
 import { addInfrastructureLayer, bandFenceKinds } from './lines/infrastructure-layer'
@@ -55,7 +56,6 @@ import { addRoadLayers, addSidewalksLayer, isSidewalk } from './lines/road-layer
 import { isOpenRoad, roadWidthOf } from './lines/road-width'
 import { cutRoadsAtBridges } from './lines/roads-at-bridges'
 import { addParkingTiersLayer } from './parking/parking-tiers-layer'
-import type { HoleLayout, LayoutFeature, LayoutLayer } from './records'
 
 export interface CourseLayout {
   layers: LayoutLayer[]
@@ -90,7 +90,7 @@ export function buildCourseLayout(
     ),
     sharedEdges,
     fits: memory?.fits ?? options.partOf?.fits,
-    addKept: memory?.addLayers,
+    addCachedLayers: memory?.addLayers,
   })
   memory?.startBuild(JSON.stringify([canvasSize, clipBounds, groundSettings, nativeGround]))
   const project = makeCanvasProjector(projection, canvasSize)
@@ -174,7 +174,7 @@ function addCourse(
   const { cartPathWidthM, oceanRings = [], waterwayLines = [], channelGround } = options
   const roads = { roadLines, bridges: partOf?.around.bridges ?? bridges }
   const pathLines = golf?.pathLines ?? []
-  build.addKept(build, 'roads', addOpenRoads, { ...roads, pathLines, cartPathWidthM })
+  build.addCachedLayers(build, 'roads', addOpenRoads, { ...roads, pathLines, cartPathWidthM })
   const water = {
     waterRings,
     oceanRings,
@@ -183,7 +183,7 @@ function addCourse(
     waterwayLines,
     channelGround,
   }
-  build.addKept(build, 'water', addWaterLayer, water, waterRings)
+  build.addCachedLayers(build, 'water', addWaterLayer, water, waterRings)
   addWaterIslandsLayer(build, islands.rings)
   addGolfSurfaceLayers(build, surfaces?.island, {
     landcover: paths.island,
@@ -193,12 +193,15 @@ function addCourse(
 
   addBridgesLayer(build, bridges)
   const buildings = [...houses, ...vectorClubhouses(course, project, options)]
-  build.addKept(build, 'houses', addHousesLayer, { buildings })
-  build.addKept(build, 'infrastructure', addInfrastructure, { landmarks, infrastructureLines })
-  build.addKept(build, 'sidewalks', addOpenSidewalks, roads)
+  build.addCachedLayers(build, 'houses', addHousesLayer, { buildings })
+  build.addCachedLayers(build, 'infrastructure', addInfrastructure, {
+    landmarks,
+    infrastructureLines,
+  })
+  build.addCachedLayers(build, 'sidewalks', addOpenSidewalks, roads)
 
   addHazardsLayer(build, golf?.hazards ?? [])
-  build.addKept(
+  build.addCachedLayers(
     build,
     'water penalty areas',
     addWaterPenaltyLayer,

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { Ring } from '../geometry/point'
 import { markTracedRing, setRingBoundary, setRingWater } from '../sources/document/shape-provenance'
 import { courseWaterEdges } from './course-water-edges'
+import type { LayoutFeature } from './layout-document'
 import type { PreparedCourse } from './prepared-layout-options'
-import type { LayoutFeature } from './records'
 
 const square = (x: number, side: number): Ring => [
   [x, 0],

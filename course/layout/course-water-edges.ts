@@ -1,11 +1,11 @@
 import { pointInAnyRing, ringCentroid } from '../geometry/canvas-geometry'
 import type { Ring } from '../geometry/point'
-import type { WaterRecord } from '../sources/document/document'
+import type { WaterRecord } from '../sources/document/prepared-sources'
 import { isInnerBoundary, ringWaterOf } from '../sources/document/shape-provenance'
 import { type WaterEdgeRun, waterEdgeRuns } from '../sources/map/water-edges'
+import type { LayoutFeature } from './layout-document'
 import { riverOutline, riverWaterOf } from './lines/river-outline'
 import type { PreparedCourse } from './prepared-layout-options'
-import type { LayoutFeature } from './records'
 
 /**
  * The shores of a course's waters and islands, and of the rivers that are drawn as lines. A

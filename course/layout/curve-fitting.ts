@@ -11,12 +11,12 @@ import { fitBezierControls } from '../geometry/fit-bezier-controls'
 import { offsetRing } from '../geometry/offset-ring'
 import type { AxisBox, Line, Point, Ring } from '../geometry/point'
 import { simplifyRing } from '../geometry/simplify-line'
-import type { CurveRecord } from '../sources/document/document'
+import type { CurveRecord } from '../sources/document/prepared-sources'
 import { ringCurveOf, sameRingPoints, sourceRingOf } from '../sources/document/shape-provenance'
 import type { OsmCtx, OsmGolf } from '../sources/map/map-context'
 import { outlineShape } from './areas/outline-shape'
-import { LiveSharedEdges } from './live-shared-edges'
-import type { LayoutFeature } from './records'
+import { IncrementalSharedEdges } from './incremental-shared-edges'
+import type { LayoutFeature } from './layout-document'
 import {
   isSharedEdge,
   type SharedEdgeIndex,
@@ -124,11 +124,11 @@ export function fitPolygonCurve(
   const source = sourceRingOf(ring)
   const known = fits.get(source)
   const isSameRing = known?.settings === settings && sameRingPoints(known.cleaned, cleaned)
-  const version = index instanceof LiveSharedEdges ? index.version : 0
+  const version = index instanceof IncrementalSharedEdges ? index.version : 0
   if (
     isSameRing &&
     known.index === index &&
-    index instanceof LiveSharedEdges &&
+    index instanceof IncrementalSharedEdges &&
     index.isAsAt(known.version, [known.cleaned])
   ) {
     return known.fit

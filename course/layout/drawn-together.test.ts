@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Point, Ring } from '../geometry/point'
 import { applySourceEdits } from '../sources/document/apply-source-edits'
-import type { SourceEdit } from '../sources/document/document'
 import { encodePreparedSources } from '../sources/document/encode-sources'
+import type { SourceEdit } from '../sources/document/prepared-sources'
 import { pointListRefsOf } from '../sources/document/source-refs'
 import { emptyGolf } from '../sources/golf/golf-stage'
 import { groundHeightmap } from '../sources/terrain/ground-heightmap'
 import { buildLayout } from './layout-builds'
+import type { LayoutDocument } from './layout-document'
 import { type LayoutBase, rebuildLayoutDoc } from './rebuild-layout-doc'
-import type { LayoutDocument } from './records'
 
 const box = (x: number, y: number, w: number, h: number): Ring => [
   [x, y],

@@ -1,11 +1,11 @@
 /** Finds the outlines that lie edge to edge with others, without looking at the whole course. */
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import { boxesMeet, isInBox, ringBounds } from '../geometry/canvas-geometry'
 import type { Point, Ring } from '../geometry/point'
-import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
+import type { PointList, PreparedSources, SourceUnit } from '../sources/document/prepared-sources'
 import { pointListRefsOf, unitAliasOf } from '../sources/document/source-refs'
-import type { LiveSharedEdges } from './live-shared-edges'
+import type { IncrementalSharedEdges } from './incremental-shared-edges'
 import { pointKey, ringKeysOf, type SharedEdgeIndex } from './shared-edges'
 
 /** Neighbours share their edges when they lie side by side in one of these. */
@@ -33,7 +33,7 @@ const edgeSlots: ReadonlySet<string> = new Set([
 const fittedSlot: SourceSlot = 'osmGolf.semiRoughs'
 
 /** The point lists in those slots, as often as they are named. */
-const edgeListIdsOf = rememberedOf((units: readonly SourceUnit[]): readonly string[] => {
+const edgeListIdsOf = memoizePerRecord((units: readonly SourceUnit[]): readonly string[] => {
   const aliased = new Map<string, unknown>()
   return units.flatMap(({ id, slot, value }) => {
     if (!edgeSlots.has(slot)) return []
@@ -43,23 +43,23 @@ const edgeListIdsOf = rememberedOf((units: readonly SourceUnit[]): readonly stri
   })
 })
 
-const fittedListIdsOf = rememberedOf((units: readonly SourceUnit[]): ReadonlySet<string> => {
+const fittedListIdsOf = memoizePerRecord((units: readonly SourceUnit[]): ReadonlySet<string> => {
   const fitted = units.filter(({ slot }) => slot === fittedSlot)
   return new Set([...edgeListIdsOf(units), ...fitted.flatMap(unit => pointListRefsOf(unit.value))])
 })
 
 /** Whether others may share edges with this outline. */
-export const hasEdges = ({ units }: PreparedSources, list: PointList | undefined): boolean =>
+export const canShareEdges = ({ units }: PreparedSources, list: PointList | undefined): boolean =>
   !!list && fittedListIdsOf(units).has(list.id)
 
-const boxOf = rememberedOf(({ points }: PointList) => ringBounds(points))
+const boxOf = memoizePerRecord(({ points }: PointList) => ringBounds(points))
 
 /** Only what touches the rebuilt shapes can share an edge with them. */
 export function edgesAround(
   { units, pointLists }: PreparedSources,
   rebuilt: readonly PointList[],
   /** Edits that follow each other look at much the same surroundings. */
-  known: LiveSharedEdges,
+  known: IncrementalSharedEdges,
 ): SharedEdgeIndex {
   const rebuiltBoxes = rebuilt.map(list => boxOf(list))
   const counts = new Map<string, number>()

@@ -9,7 +9,7 @@ import {
   groundSettingColumns,
   validGroundSettingValue,
 } from '../catalogs/surfaces/ground-settings'
-import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
+import type { PointList, PreparedSources, SourceUnit } from '../sources/document/prepared-sources'
 import { collectPointListRefs } from '../sources/document/source-refs'
 import { bunkerExtraDepthFromDepth } from './bunkers/bunker-profile'
 

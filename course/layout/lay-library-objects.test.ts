@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { expandLibraryObject } from './lay-library-objects'
-import type { LayoutFeature } from './records'
+import type { LayoutFeature } from './layout-document'
 
 test('a drawn row becomes one feature per object', () => {
   const row = {

@@ -7,7 +7,7 @@ import {
   scatterPlacements,
   snapPlacement,
 } from '../sources/map/placed-objects'
-import type { LayoutFeature } from './records'
+import type { LayoutFeature } from './layout-document'
 
 export type ObjectBrush = { objectType: string; spacingM: number; snap: boolean }
 

@@ -4,10 +4,10 @@
  */
 import { isSame } from '../basics/is-same'
 import type { Ring } from '../geometry/point'
-import type { AddKept, BuildContext } from './build-context'
+import type { AddCachedLayers, BuildContext } from './build-context'
 import type { FitMemory } from './curve-fitting'
-import { LiveSharedEdges } from './live-shared-edges'
-import type { LayoutFeature, LayoutLayer } from './records'
+import { IncrementalSharedEdges } from './incremental-shared-edges'
+import type { LayoutFeature, LayoutLayer } from './layout-document'
 
 interface KeptLayers {
   input: object
@@ -21,9 +21,9 @@ interface KeptLayers {
 
 export class LayerMemory {
   readonly fits: FitMemory = new WeakMap()
-  readonly courseEdges = new LiveSharedEdges()
+  readonly courseEdges = new IncrementalSharedEdges()
   /** Those of the course and of the ground beneath it. */
-  readonly groundEdges = new LiveSharedEdges()
+  readonly groundEdges = new IncrementalSharedEdges()
   #frame = ''
   readonly #layers = new Map<string, KeptLayers>()
   readonly #values = new Map<string, { input: object; value: unknown }>()
@@ -34,10 +34,10 @@ export class LayerMemory {
     this.#frame = frame
   }
 
-  readonly addLayers: AddKept = (build, name, make, input, fitted) =>
+  readonly addLayers: AddCachedLayers = (build, name, make, input, fitted) =>
     this.#addLayers(build, name, () => make(build, input), input, fitted, this.courseEdges)
 
-  readonly addGroundLayers: AddKept = (build, name, make, input, fitted) =>
+  readonly addGroundLayers: AddCachedLayers = (build, name, make, input, fitted) =>
     this.#addLayers(build, name, () => make(build, input), input, fitted, this.groundEdges)
 
   #addLayers(
@@ -46,7 +46,7 @@ export class LayerMemory {
     make: () => void,
     input: object,
     fitted: readonly Ring[] = [],
-    edges: LiveSharedEdges,
+    edges: IncrementalSharedEdges,
   ): void {
     const known = this.#layers.get(name)
     if (

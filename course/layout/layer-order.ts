@@ -2,8 +2,9 @@
  * The layers of a course in the order in which they are painted, bottom first. The builder makes
  * them in this order; a shape that is the first of its kind finds its layer's place by it.
  */
+
+import type { LayoutLayer } from './layout-document'
 import { roadLayerNames } from './lines/road-layers'
-import type { LayoutLayer } from './records'
 
 const ground = [
   'Course Background',

@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { generateCourse } from '../../dev/course-rows'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { Point } from '../geometry/point'
-import type { SourceEdit } from '../sources/document/document'
+import type { SourceEdit } from '../sources/document/prepared-sources'
 import { pointListRefsOf } from '../sources/document/source-refs'
-import { noSources, sourcesUpdate, updatedSources } from '../sources/document/sources-update'
+import { applySourcesUpdate, diffSources, noSources } from '../sources/document/sources-update'
 import { sourcesFromRows } from '../sources/trace/sources-from-rows'
 import type { CourseRows } from '../sources/trace/trace-input'
 import { buildLayout, LayoutBuilds } from './layout-builds'
+import type { LayoutDocument } from './layout-document'
 import { mergeBuildPatch } from './layout-patch'
-import type { LayoutDocument } from './records'
 
 test('a build that keeps parts of the one before is like one from scratch', async () => {
   const { courseId, input, rows } = generateCourse()
@@ -88,8 +88,8 @@ test('a new version that is traced and built on the one before is like one from 
   let merged: LayoutDocument | undefined
   for (const [seq, version] of versions.entries()) {
     const { sources } = await sourcesFromRows(courseId, input, version, memory)
-    const told = JSON.stringify(sourcesUpdate(known, sources))
-    known = updatedSources(known, JSON.parse(told))
+    const told = JSON.stringify(diffSources(known, sources))
+    known = applySourcesUpdate(known, JSON.parse(told))
     expect(JSON.stringify(known)).toBe(JSON.stringify(sources))
     const course = { sources: known, input, layouts: null, ground: null, yardFences: [] }
     builds.receive({ type: seq > 0 ? 'new-version' : 'course', courseKey: seq, course })

@@ -11,15 +11,15 @@ import {
   failedReply,
 } from '../sources/document/course-failure'
 import { type DecodeMemory, newDecodeMemory } from '../sources/document/decode-sources'
-import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import type { PreparedSources, SourceEdit } from '../sources/document/prepared-sources'
 import type { OsmGolf } from '../sources/map/map-context'
 import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
 import { type CourseGround, groundHeightmap } from '../sources/terrain/ground-heightmap'
 import type { TraceInput } from '../sources/trace/trace-input'
 import { LayerMemory } from './layer-memory'
+import type { HoleLayout, LayoutDocument } from './layout-document'
 import { LayoutDiffer, type LayoutPatch } from './layout-patch'
 import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
-import type { HoleLayout, LayoutDocument } from './records'
 
 export interface BuildCourse {
   sources: PreparedSources

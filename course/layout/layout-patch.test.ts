@@ -1,13 +1,13 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { LayoutDiffer, mergeBuildPatch } from './layout-patch'
 import type {
   FeatureSource,
   HoleLayout,
   LayoutDocument,
   LayoutFeature,
   LayoutLayer,
-} from './records'
+} from './layout-document'
+import { LayoutDiffer, mergeBuildPatch } from './layout-patch'
 
 const feature = (id: string, x = 0, name = id): LayoutFeature => ({
   id,

@@ -9,7 +9,7 @@ import type {
   LayoutDocument,
   LayoutFeature,
   LayoutLayer,
-} from './records'
+} from './layout-document'
 
 export interface LayoutPatch {
   /** New and changed ones, whole. */

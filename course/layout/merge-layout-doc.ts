@@ -3,7 +3,7 @@ import { addTo } from '../basics/add-to'
 import { byId } from '../basics/by-id'
 import { broughtAlong } from './brought-along'
 import { layerHeight } from './layer-order'
-import type { LayoutDocument, LayoutFeature, LayoutLayer } from './records'
+import type { LayoutDocument, LayoutFeature, LayoutLayer } from './layout-document'
 
 /** A build names the ground after what it made last; both are one layer. */
 const sameGround: ReadonlyMap<string, string> = new Map([

@@ -6,8 +6,8 @@ import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
 import type { TraceInput } from '../sources/trace/trace-input'
 import { buildTreeSet, type CourseTreeSources } from '../sources/trees/course-tree-set'
 import { courseSharedEdges } from './curve-fitting'
+import type { HoleLayout } from './layout-document'
 import type { LayoutOptions, StoredParkingTier } from './layout-options'
-import type { HoleLayout } from './records'
 
 export interface PreparedCourse extends CourseTreeSources {
   osmCtx: OsmCtx

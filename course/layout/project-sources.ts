@@ -10,16 +10,16 @@ import {
   type DecodeMemory,
   decodePreparedSources,
 } from '../sources/document/decode-sources'
-import type { PreparedSources } from '../sources/document/document'
+import type { PreparedSources } from '../sources/document/prepared-sources'
 import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
 import type { TraceInput } from '../sources/trace/trace-input'
 import type { TreeSetResult } from '../sources/trees/course-tree-set'
 import { buildCourseLayout } from './build-course-layout'
 import { applyGroundSettingsToLooks } from './ground-setting-looks'
 import { applyHoleElementMoves } from './holes/hole-element-moves'
+import type { HoleLayout, LayoutDocument } from './layout-document'
 import type { LayoutOptions } from './layout-options'
 import { type PreparedCourse, preparedLayoutOptions } from './prepared-layout-options'
-import type { HoleLayout, LayoutDocument } from './records'
 import { withStableIds } from './stable-feature-ids'
 
 export type NativeGround = 'parkland' | 'desert'

@@ -4,12 +4,12 @@ import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { Point, Ring } from '../geometry/point'
 import { seededRandom } from '../geometry/seeded-random'
 import { applySourceEdits } from '../sources/document/apply-source-edits'
-import type { SourceEdit, SourceUnit } from '../sources/document/document'
+import type { SourceEdit, SourceUnit } from '../sources/document/prepared-sources'
 import { pointListRefsOf } from '../sources/document/source-refs'
 import { sourcesFromRows } from '../sources/trace/sources-from-rows'
 import { type BuildCourse, buildLayout } from './layout-builds'
+import type { LayoutDocument, LayoutLayer } from './layout-document'
 import { type LayoutBase, rebuildLayoutDoc } from './rebuild-layout-doc'
-import type { LayoutDocument, LayoutLayer } from './records'
 
 let course: BuildCourse
 let base: LayoutBase

@@ -3,7 +3,7 @@
  * course, and lays them into the layout that the worker built.
  */
 
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { Line } from '../geometry/point'
 import {
@@ -11,7 +11,7 @@ import {
   decodePreparedSources,
   newDecodeMemory,
 } from '../sources/document/decode-sources'
-import type { PreparedSources, SourceUnit } from '../sources/document/document'
+import type { PreparedSources, SourceUnit } from '../sources/document/prepared-sources'
 import { collectPointListRefs, pointListRefsOf, unitAliasOf } from '../sources/document/source-refs'
 import type { OsmCtx, OsmGolf } from '../sources/map/map-context'
 import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
@@ -19,11 +19,11 @@ import type { TraceInput } from '../sources/trace/trace-input'
 import { type AffectedSources, affectedSources, warmAffectedSources } from './affected-sources'
 import type { FitMemory } from './curve-fitting'
 import { edgesAround } from './edges-around'
+import { IncrementalSharedEdges } from './incremental-shared-edges'
+import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from './layout-document'
 import type { PartOfCourse } from './layout-options'
-import { LiveSharedEdges } from './live-shared-edges'
 import { mergeLayoutDoc } from './merge-layout-doc'
 import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
-import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from './records'
 
 export type LayoutBase = {
   sources: PreparedSources
@@ -40,16 +40,16 @@ type Memory = {
   around: DecodeMemory
   part: DecodeMemory
   fits: FitMemory
-  edges: LiveSharedEdges
+  edges: IncrementalSharedEdges
   /** Whose first edit need not wait. */
   warm: WeakSet<SourceUnit>
 }
 
-const memoryOf = rememberedOf((_course: TraceInput): Memory => {
+const memoryOf = memoizePerRecord((_course: TraceInput): Memory => {
   const around = newDecodeMemory()
   // The same rings in both, so that a shape is recognised in its surroundings.
   const part = { rings: around.rings, values: around.values }
-  const edges = new LiveSharedEdges()
+  const edges = new IncrementalSharedEdges()
   return { around, part, fits: new WeakMap(), edges, warm: new WeakSet() }
 })
 
@@ -170,7 +170,7 @@ const aroundSlots: ReadonlySet<string> = new Set([
   'osmCtx.bridges',
 ] satisfies SourceSlot[])
 
-const unitsAround = rememberedOf((units: readonly SourceUnit[]) =>
+const unitsAround = memoizePerRecord((units: readonly SourceUnit[]) =>
   units.filter(({ slot }) => golfSlot(slot) || aroundSlots.has(slot)),
 )
 

@@ -5,7 +5,7 @@
  */
 
 import { addTo } from '../basics/add-to'
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import { catmullRomSegmentControls } from '../geometry/bezier'
 import { cleanRing } from '../geometry/clean-ring'
 import type { Point, Ring } from '../geometry/point'
@@ -81,7 +81,7 @@ interface RingKeys {
 }
 
 /** Writing coordinates as text takes long, and the same rings come back in every build. */
-export const ringKeysOf = rememberedOf((given: readonly Point[]): RingKeys => {
+export const ringKeysOf = memoizePerRecord((given: readonly Point[]): RingKeys => {
   const ring = cleanRing(given)
   const keys = ring.length < 3 ? [] : ring.map(pointKey)
   const points = new Map<string, Point>()

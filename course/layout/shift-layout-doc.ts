@@ -1,7 +1,7 @@
 import type { Point } from '../geometry/point'
 import type { GroundIds } from '../sources/document/reframe-sources'
 import { movedRoofFaces, movedWidthSamples } from './brought-along'
-import type { FeatureSource, LayoutDocument, LayoutFeature } from './records'
+import type { FeatureSource, LayoutDocument, LayoutFeature } from './layout-document'
 
 /** Moves everything that came from the map by metres east and north. */
 export function shiftLayoutDoc(

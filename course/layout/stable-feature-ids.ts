@@ -4,10 +4,10 @@
  * course can therefore be laid together by id.
  */
 
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import type { Ring } from '../geometry/point'
 import type { DecodedSources } from '../sources/document/decode-sources'
-import type { PreparedSources } from '../sources/document/document'
+import type { PreparedSources } from '../sources/document/prepared-sources'
 import {
   derivedTraceRoles,
   type TraceRecord,
@@ -17,7 +17,7 @@ import { pointListUsers } from '../sources/document/source-refs'
 import { isPlacedObjectTags } from '../sources/map/placed-objects'
 import { landmarkTypeOf } from './areas/landmarks-layer'
 import type { CourseLayout } from './build-course-layout'
-import type { FeatureSource, LayoutDocument, LayoutFeature, LayoutLayer } from './records'
+import type { FeatureSource, LayoutDocument, LayoutFeature, LayoutLayer } from './layout-document'
 
 /** Placed along roads by the game itself; the editor never shows them. */
 const streetFurnitureTypes: ReadonlySet<string | undefined> = new Set([
@@ -96,7 +96,7 @@ export function withStableIds(
 }
 
 /** A feature that was kept from the build before stays the same object here too. */
-const renamedFeature = rememberedOf((built: LayoutFeature, id: string, layerId: string) => ({
+const renamedFeature = memoizePerRecord((built: LayoutFeature, id: string, layerId: string) => ({
   ...built,
   id,
   layerId,

@@ -4,7 +4,7 @@
  */
 import { addTo } from '../basics/add-to'
 import type { Frame } from '../geometry/frame'
-import type { LayoutDocument, LayoutFeature } from '../layout/records'
+import type { LayoutDocument, LayoutFeature } from '../layout/layout-document'
 import { projectScenery, type StoredScenery } from '../sources/map/scenery'
 import { writeSceneryFile } from './scenery-file'
 

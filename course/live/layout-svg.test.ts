@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { flattenDefaults, readFlattenAttribute } from '../layout/ground/ground-passes'
-import type { LayoutFeature, LayoutLayer } from '../layout/records'
+import type { LayoutFeature, LayoutLayer } from '../layout/layout-document'
 import { setRingLook } from '../sources/document/shape-provenance'
 import { layoutSvgElement, layoutSvgLayers, writeLayoutSvg } from './layout-svg'
 

@@ -6,7 +6,7 @@ import { lineSurfaces, surfaceStyleKey } from '../catalogs/surfaces/surface-clas
 import { surfacePalette } from '../catalogs/surfaces/surface-palette'
 import { landmarkTypeOf } from '../layout/areas/landmarks-layer'
 import { flattenAttribute, smoothingAttribute } from '../layout/ground/ground-passes'
-import type { LayoutFeature, LayoutLayer, WidthSample } from '../layout/records'
+import type { LayoutFeature, LayoutLayer, WidthSample } from '../layout/layout-document'
 import { ringLookOf } from '../sources/document/shape-provenance'
 import { roofFacesAttribute } from '../sources/map/roof-faces'
 import {

@@ -1,7 +1,7 @@
 /** A course's layout as the running game is given it. */
 
-import { remembered } from '../basics/remembered'
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizeLatest } from '../basics/memoize-latest'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import type {
   DraftChange,
   LayoutAdd,
@@ -10,8 +10,8 @@ import type {
 } from '../draft/changes/draft-change'
 import type { Frame } from '../geometry/frame'
 import { applyHoleElementMoves, type FurnishedHole } from '../layout/holes/hole-element-moves'
-import type { HoleLayout, LayoutDocument, LayoutFeature } from '../layout/records'
-import type { PreparedSources } from '../sources/document/document'
+import type { HoleLayout, LayoutDocument, LayoutFeature } from '../layout/layout-document'
+import type { PreparedSources } from '../sources/document/prepared-sources'
 import { setRingLook } from '../sources/document/shape-provenance'
 import type { HoleElementMove, PinDay, PinPosition } from '../sources/golf/hole-element-move'
 import { shapeNameKey } from './svg-elements'
@@ -74,9 +74,9 @@ export function liveLayoutJson(courseId: string, holes: readonly FurnishedHole[]
   return JSON.stringify({ course: { id: courseId, holeLayouts } })
 }
 
-const renamed = rememberedOf((shape: LayoutFeature, name: string) => ({ ...shape, name }))
+const renamed = memoizePerRecord((shape: LayoutFeature, name: string) => ({ ...shape, name }))
 
-const storedNames = rememberedOf((stored: readonly Pick<LayoutFeature, 'id' | 'name'>[]) => ({
+const storedNames = memoizePerRecord((stored: readonly Pick<LayoutFeature, 'id' | 'name'>[]) => ({
   byId: new Map(stored.map(({ id, name }) => [id, name])),
   all: new Set(stored.map(({ name }) => name)),
 }))
@@ -85,7 +85,7 @@ const storedNames = rememberedOf((stored: readonly Pick<LayoutFeature, 'id' | 'n
  * The game tells shapes apart by their names, and knows those of the stored course: a shape keeps
  * its stored name, and a new one takes a name that is free.
  */
-export const withLiveNames = remembered(nameForTheGame)
+export const withLiveNames = memoizeLatest(nameForTheGame)
 
 function nameForTheGame(
   features: readonly LayoutFeature[],
@@ -108,12 +108,12 @@ function nameForTheGame(
     })
 }
 
-const savedShapings = rememberedOf(
+const savedShapings = memoizePerRecord(
   (lists: PreparedSources['pointLists']) =>
     new Map(lists.flatMap(({ id, look }) => (look?.shaping ? [[id, look.shaping]] : []))),
 )
 
-const shaped = rememberedOf((shape: LayoutFeature, shaping: unknown) => ({
+const shaped = memoizePerRecord((shape: LayoutFeature, shaping: unknown) => ({
   ...shape,
   points: setRingLook([...shape.points], { shaping }),
 }))
@@ -122,7 +122,7 @@ const shaped = rememberedOf((shape: LayoutFeature, shaping: unknown) => ({
  * What the game once set on single shapes is saved with their outlines. The layout is drawn along
  * curves of its own, which don't know of it.
  */
-export const withSavedShaping = remembered(
+export const withSavedShaping = memoizeLatest(
   (
     features: LayoutFeature[],
     drawnFrom: LayoutDocument['sources'],

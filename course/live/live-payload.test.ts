@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DraftChange } from '../draft/changes/draft-change'
-import type { HoleLayout, LayoutFeature } from '../layout/records'
+import type { HoleLayout, LayoutFeature } from '../layout/layout-document'
 import { canvasUnprojectorOf } from '../sources/trace/canvas-datum'
 import { groundCellOf } from './ground-grid'
 import { withLiveNames } from './live-layout'

@@ -1,10 +1,10 @@
 /** Everything that the running game reads of a course, made from its draft. */
 
-import { remembered } from '../basics/remembered'
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizeLatest } from '../basics/memoize-latest'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import type { DraftChange, ShapeRow, ShapeSettingChange } from '../draft/changes/draft-change'
 import { applyHoleElementMoves } from '../layout/holes/hole-element-moves'
-import type { LayoutDocument, LayoutFeature } from '../layout/records'
+import type { LayoutDocument, LayoutFeature } from '../layout/layout-document'
 import {
   type CourseProjection,
   canvasProjectorOf,
@@ -95,18 +95,18 @@ export function buildLivePayload(
   }
 }
 
-const groundText = rememberedOf(groundBlocksJson)
-const namesText = rememberedOf((names: LiveDraft['namesInGame']) =>
+const groundText = memoizePerRecord(groundBlocksJson)
+const namesText = memoizePerRecord((names: LiveDraft['namesInGame']) =>
   names.length > 0 ? JSON.stringify(names) : null,
 )
 
 /** Each canvas keeps what it has converted. */
-const converterFor = rememberedOf((projection: LiveProjection) =>
+const converterFor = memoizePerRecord((projection: LiveProjection) =>
   groundConverter(canvasUnprojectorOf(projection), canvasProjectorOf(projection, false)),
 )
 
 const groundChanges = steadyList<DraftChange>()
-const groundInForce = remembered(groundBlocksInForce)
+const groundInForce = memoizeLatest(groundBlocksInForce)
 
 /** The ground in force as the game has it; the same list while nothing changed. */
 export const canvasGroundBlocks = (

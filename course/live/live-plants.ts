@@ -1,14 +1,14 @@
 /** The trees and rocks of a draft, as the files that the running game reads. */
 
-import { remembered } from '../basics/remembered'
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizeLatest } from '../basics/memoize-latest'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import { onTurfTest, type TurfTest } from '../catalogs/surfaces/turf-test'
 import type { MixShare } from '../catalogs/trees/regional-planting-mixes'
 import type { DraftChange } from '../draft/changes/draft-change'
 import { applyRockEdits, type RockRecord, rockKey } from '../draft/plants/rock-edits'
 import { applyTreeEditsToTiles, type CanopyShift } from '../draft/plants/tree-tile-edits'
 import type { AxisBox, Projector } from '../geometry/point'
-import type { LayoutFeature } from '../layout/records'
+import type { LayoutFeature } from '../layout/layout-document'
 import { placeableRocks } from '../layout/rocks/rock-placement'
 import { writeRocksFile } from '../layout/rocks/rocks-file'
 import { rocksToCanvas } from '../sources/trace/rocks-to-canvas'
@@ -24,7 +24,7 @@ import { steadyList } from './steady-list'
 type Mix = readonly Readonly<MixShare>[]
 
 /** Courses have up to 100,000 trees: a tile is only worked out anew when it has changed. */
-const placedTile = rememberedOf(
+const placedTile = memoizePerRecord(
   (
     row: TreeTileRow,
     toCanvas: Projector,
@@ -86,9 +86,9 @@ export function plantsForTheGame() {
   const treeChanges = steadyList<DraftChange>()
   const rockChanges = steadyList<DraftChange>()
   const features = steadyList<LayoutFeature>()
-  const turfTest = remembered(onTurfTest)
-  const treeFile = remembered(liveTreeBundle)
-  const rocksFile = remembered(liveRocksFile)
+  const turfTest = memoizeLatest(onTurfTest)
+  const treeFile = memoizeLatest(liveTreeBundle)
+  const rocksFile = memoizeLatest(liveRocksFile)
   return (
     { trees, rocks, mix, toCanvas, canvasSize, shift, box }: Plants,
     changes: readonly DraftChange[],

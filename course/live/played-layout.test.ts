@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LayoutFeature, LayoutLayer } from '../layout/records'
+import type { LayoutFeature, LayoutLayer } from '../layout/layout-document'
 import { writeLayoutSvg } from './layout-svg'
 import { buildLayoutShapesFile, clippedLayoutLayers, playedLayoutFiles } from './played-layout'
 import { parseLayoutElement, parsePathData, writeShapesFile } from './shapes-file'

@@ -2,12 +2,12 @@
  * The shapes that the game plays on, cut to its canvas. Courses have thousands of them and an edit
  * changes a few, so that each is remembered: as it was cut, as it was drawn, and as it was read.
  */
-import { remembered } from '../basics/remembered'
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizeLatest } from '../basics/memoize-latest'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import { sampleBezierPath } from '../geometry/bezier'
 import { canvasBox, clipRingToBox, isInBox } from '../geometry/canvas-geometry'
 import type { AxisBox, Ring } from '../geometry/point'
-import type { LayoutFeature, LayoutLayer } from '../layout/records'
+import type { LayoutFeature, LayoutLayer } from '../layout/layout-document'
 import { joinBytes } from './byte-writer'
 import {
   layoutSvgElement,
@@ -32,7 +32,7 @@ export type PlayedLayout = {
 }
 
 const boxMargin = 2
-const clipBox = remembered((canvasSize: number, outerCanvasSize: number) =>
+const clipBox = memoizeLatest((canvasSize: number, outerCanvasSize: number) =>
   canvasBox(canvasSize, outerCanvasSize, boxMargin),
 )
 
@@ -132,7 +132,7 @@ export function playedLayoutFiles(layers: readonly SvgLayer[], canvasSize: numbe
 }
 
 /** Megabytes take their time, and many an edit changes no shape. */
-const filesOf = remembered((written: readonly WrittenLayer[], canvasSize: number) => ({
+const filesOf = memoizeLatest((written: readonly WrittenLayer[], canvasSize: number) => ({
   shapes: writeShapesFile({ canvasSize, layers: written.map(({ shapes }) => shapes) }),
   svg: joinBytes([
     lineOf(svgStart(canvasSize)),
@@ -141,14 +141,14 @@ const filesOf = remembered((written: readonly WrittenLayer[], canvasSize: number
   ]),
 }))
 
-const elementOf = rememberedOf((shape: LayoutFeature, layerOpacity: number) =>
+const elementOf = memoizePerRecord((shape: LayoutFeature, layerOpacity: number) =>
   layoutSvgElement(shape, new Map([[shape.layerId, layerOpacity]])),
 )
 
 const neverCut = new Set(['out_of_bounds', 'hazard', 'trees', 'houses'])
 
 /** Null for a shape that lies outside. */
-const clipToBox = rememberedOf((shape: LayoutFeature, box: AxisBox): LayoutFeature | null => {
+const clipToBox = memoizePerRecord((shape: LayoutFeature, box: AxisBox): LayoutFeature | null => {
   const { renderType = 'polygon', surface, points } = shape
   if (renderType !== 'polygon' || neverCut.has(surface) || points.length < 3) return shape
   const outline = drawnOutline(shape)

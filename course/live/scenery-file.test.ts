@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LayoutFeature } from '../layout/records'
+import type { LayoutFeature } from '../layout/layout-document'
 import type { StoredScenery } from '../sources/map/scenery'
 import { adoptPlacementMeshes, buildSceneryFile, changedHouseRows } from './changed-houses'
 import { writeSceneryFile } from './scenery-file'

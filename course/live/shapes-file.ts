@@ -2,7 +2,7 @@
  * The shapes of a course as the running game reads them: the elements of the course's drawing, with
  * every text once in a table and every path in whole centimetres.
  */
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import { joinBytes, metresToCm } from './byte-writer'
 
 const version = 1
@@ -110,7 +110,7 @@ let knownTexts = new KnownTexts()
 const mostKnownTexts = 200_000
 
 /** What of a shape is the same wherever it is written. */
-const packedShape = rememberedOf(({ attributes, path }: LayoutShape, known: KnownTexts) => {
+const packedShape = memoizePerRecord(({ attributes, path }: LayoutShape, known: KnownTexts) => {
   if (attributes.length > mostAttributes) {
     throw new Error('a shape with more attributes than the shapes file holds')
   }
@@ -139,7 +139,7 @@ type PackedLayer = {
   written: { places: number[]; bytes: Uint8Array } | null
 }
 
-const packedLayer = rememberedOf((layer: ShapesLayer, known: KnownTexts): PackedLayer => {
+const packedLayer = memoizePerRecord((layer: ShapesLayer, known: KnownTexts): PackedLayer => {
   const texts = new Set([known.numberOf(layer.name), known.numberOf(layer.id)])
   let size = 12
   for (const shape of layer.shapes) {

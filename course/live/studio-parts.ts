@@ -3,16 +3,16 @@
  * that each is made anew only when something it is made from has changed.
  */
 
-import { remembered } from '../basics/remembered'
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizeLatest } from '../basics/memoize-latest'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import type { DraftChange } from '../draft/changes/draft-change'
 import { applyWaterStretchEdits, waterStretchEditsById } from '../draft/shapes/water-edits'
 import type { Frame } from '../geometry/frame'
 import { courseWaterEdges } from '../layout/course-water-edges'
+import type { LayoutDocument, LayoutFeature } from '../layout/layout-document'
 import type { PreparedCourse } from '../layout/prepared-layout-options'
-import type { LayoutDocument, LayoutFeature } from '../layout/records'
 import { readPreparedSources } from '../sources/document/decode-sources'
-import type { PreparedSources, WaterRecord } from '../sources/document/document'
+import type { PreparedSources, WaterRecord } from '../sources/document/prepared-sources'
 import { pointListRefsOf } from '../sources/document/source-refs'
 import type { StoredScenery } from '../sources/map/scenery'
 import type { WaterEdgeRun } from '../sources/map/water-edges'
@@ -25,7 +25,7 @@ const isHouse = ({ surface }: LayoutFeature) => surface === 'houses'
 export function housesForTheGame() {
   const current = steadyList<LayoutFeature>()
   const reference = steadyList<LayoutFeature>()
-  const changedOf = remembered(
+  const changedOf = memoizeLatest(
     (houses: readonly LayoutFeature[], before: readonly LayoutFeature[]) =>
       changedHouseRows({
         current: { features: [...houses] },
@@ -33,8 +33,8 @@ export function housesForTheGame() {
         base: { features: [...before] },
       }),
   )
-  const withMeshes = remembered(adoptPlacementMeshes)
-  const sceneryFile = remembered(buildSceneryFile)
+  const withMeshes = memoizeLatest(adoptPlacementMeshes)
+  const sceneryFile = memoizeLatest(buildSceneryFile)
 
   /** `before` is the layout that the draft's edits were laid over. */
   return (
@@ -85,7 +85,7 @@ function riverWater(
   return pointsId ? waterOfLists(pointLists).get(pointsId) : undefined
 }
 
-const waterOfLists = rememberedOf(
+const waterOfLists = memoizePerRecord(
   (lists: PreparedSources['pointLists']) =>
     new Map(lists.flatMap(({ id, water }) => (water ? [[id, water]] : []))),
 )

@@ -1,11 +1,11 @@
 /** The parts of a draft that are not shapes, as texts that the running game reads. */
 
-import { rememberedOf } from '../basics/remembered-of'
+import { memoizePerRecord } from '../basics/memoize-per-record'
 import type { OverlayOffset } from '../draft/changes/draft-change'
 import type { WaterEdgeRun } from '../sources/map/water-edges'
 import { type CanvasBlock, groundBlockM, groundSamples } from './ground-grid'
 
-const blockJson = rememberedOf((block: CanvasBlock) => JSON.stringify(block))
+const blockJson = memoizePerRecord((block: CanvasBlock) => JSON.stringify(block))
 
 export function groundBlocksJson(blocks: readonly CanvasBlock[]): string {
   // Courses have thousands of blocks, and an edit changes a few.

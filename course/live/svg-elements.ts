@@ -4,7 +4,7 @@
  */
 import { defaultPointRadius } from '../catalogs/surfaces/surface-widths'
 import { curvePathData, ringPathData } from '../geometry/curve-path'
-import type { LayoutFeature } from '../layout/records'
+import type { LayoutFeature } from '../layout/layout-document'
 
 const entities: Readonly<Record<string, string>> = {
   '&': '&amp;',

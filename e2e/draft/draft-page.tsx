@@ -2,12 +2,12 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { remembered } from '../../course/basics/remembered'
+import { memoizeLatest } from '../../course/basics/memoize-latest'
 import { pushMapBatch } from '../../course/draft/changes/map-history'
 import { withLook, withMap } from '../../course/draft/content/draft-content'
 import { shapeRowNamer } from '../../course/draft/list/shape-rows'
-import type { FeatureSource, LayoutDocument } from '../../course/layout/records'
-import type { PreparedSources } from '../../course/sources/document/document'
+import type { FeatureSource, LayoutDocument } from '../../course/layout/layout-document'
+import type { PreparedSources } from '../../course/sources/document/prepared-sources'
 import { courseDraftOperations, readCourseDraft } from '../../ui/draft/course-draft'
 import { DraftButton } from '../../ui/draft/dialogs/draft-button'
 import type { DraftState } from '../../ui/draft/draft-state'
@@ -26,10 +26,10 @@ const submits = {
   submitNow: cannot,
   discard: cannot,
   proposeNewCourse: cannot,
-  courseChanged: cannot,
+  rereadCourse: cannot,
 }
 const operations = courseDraftOperations(store, submits)
-const read = remembered((_state: DraftState) => readCourseDraft(store, operations))
+const read = memoizeLatest((_state: DraftState) => readCourseDraft(store, operations))
 const source = { read: () => read(store.state()), subscribe: store.subscribe }
 
 type Course = { sources: PreparedSources; layout: LayoutDocument }

@@ -9,7 +9,14 @@ const begun = Date.now()
 
 const edits = { lists: [], draft: [], mapOpposites: [] }
 const submitAt = (id: string, at: number) => {
-  const sent = { id, at: begun + at, revision: '1', hadDraft: true, stored: null, isOut: false }
+  const sent = {
+    id,
+    at: begun + at,
+    revision: '1',
+    hadDraft: true,
+    stored: null,
+    neverArrived: false,
+  }
   return { ...edits, ...sent }
 }
 const unheard = {
@@ -52,9 +59,9 @@ const driver = {
   saved: (isLast: boolean) => journal.write(null, isLast),
   unheard: async () => (await journal.read()).map(({ known }) => known.submit),
   submits: async () =>
-    (await journal.submits()).map(({ submit, arrivedAt }) => `${submit.id} ${arrivedAt}`),
-  noteSubmit(id: string, at: number, arrivedAt: string | null) {
-    return journal.noteSubmit({ submit: submitAt(id, at), arrivedAt })
+    (await journal.submits()).map(({ submit, madeRevision }) => `${submit.id} ${madeRevision}`),
+  noteSubmit(id: string, at: number, madeRevision: string | null) {
+    return journal.noteSubmit({ submit: submitAt(id, at), madeRevision })
   },
 }
 

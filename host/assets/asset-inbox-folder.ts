@@ -4,7 +4,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { AssetInboxItem } from '../../bridge/types/assets'
 import { customAssetLimits } from '../../course/sources/map/custom-assets'
-import { privateFolder } from '../files/private-folder'
+import { privateFolderOptions } from '../files/private-folder'
 
 /** Models shrink on their way into the game, so larger ones are welcome here. */
 const largestMegabytes = (8 * customAssetLimits.maxBytes) / 1024 ** 2
@@ -32,7 +32,7 @@ export function inboxPath(folder: string, name: unknown): string {
 
 /** The models there, newest first; whether they are complete, the watcher knows. */
 export async function listInboxFolder(folder: string): Promise<AssetInboxItem[]> {
-  await mkdir(folder, privateFolder)
+  await mkdir(folder, privateFolderOptions)
   const names = (await readdir(folder)).filter(name => /^[^.].*\.glb$/i.test(name))
   const items = await Promise.all(
     names.map(async name => {

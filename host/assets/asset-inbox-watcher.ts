@@ -4,7 +4,7 @@ import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AssetInbox } from '../../bridge/types/assets'
 import { errorMessage } from '../error-message'
-import { privateFolder } from '../files/private-folder'
+import { privateFolderOptions } from '../files/private-folder'
 import { assetInboxFolder, inboxPath, listInboxFolder, readInboxFile } from './asset-inbox-folder'
 
 /** A file as it was at some time. A newer model often comes under the same name. */
@@ -57,7 +57,7 @@ export class AssetInboxWatcher {
   }
 
   async start(): Promise<void> {
-    await mkdir(this.folder, privateFolder)
+    await mkdir(this.folder, privateFolderOptions)
     this.#watch = watch(this.folder, { persistent: false }, () => this.changed())
     // Pages also look by themselves now and then.
     this.#watch.on('error', () => {})

@@ -22,7 +22,7 @@ export async function makePlaceAside(parentFolder: string): Promise<string> {
 }
 
 /** Ends every installation, also one of an ended process: its courses come back, or go for good. */
-export async function settleAside(parentFolder: string) {
+export async function finishOrUndoInstalls(parentFolder: string) {
   const aside = join(parentFolder, asideName)
   for (const name of await readdir(aside).catch(() => [])) {
     const place = join(aside, name)

@@ -2,7 +2,7 @@ import { rm, stat } from 'node:fs/promises'
 import { dirname, normalize, parse, resolve } from 'node:path'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
 import { errorMessage } from '../error-message'
-import { nameFolder } from '../files/folder-failure'
+import { withFolderInMessage } from '../files/folder-failure'
 import { replaceFile } from '../files/replace-file'
 import { resolveInside } from '../files/resolve-inside'
 import type { HandlerTable } from '../handlers'
@@ -101,6 +101,6 @@ export async function downloadFileToDisk(
     await replaceFile(filePath, response.body)
     return { ok: true, filePath }
   } catch (error) {
-    return { ok: false, error: errorMessage(nameFolder(error, dirname(filePath))) }
+    return { ok: false, error: errorMessage(withFolderInMessage(error, dirname(filePath))) }
   }
 }

@@ -1,7 +1,7 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { movePatiently } from './move-patiently'
-import { privateFolder } from './private-folder'
+import { privateFolderOptions } from './private-folder'
 
 /** The last write of each file that is being written. */
 const lastWrites = new Map<string, Promise<void>>()
@@ -27,7 +27,7 @@ export function writeFileAtomically(
 }
 
 async function replaceContent(path: string, content: string | Uint8Array, temporaryPath: string) {
-  await mkdir(dirname(path), privateFolder)
+  await mkdir(dirname(path), privateFolderOptions)
   try {
     await writeFile(temporaryPath, content)
     await movePatiently(temporaryPath, path)

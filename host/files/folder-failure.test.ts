@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { errorMessage } from '../error-message'
-import { nameFolder, tellsOfFullDisk } from './folder-failure'
+import { tellsOfFullDisk, withFolderInMessage } from './folder-failure'
 import { sweepUnfinishedWrites } from './sweep-unfinished-writes'
 
 test("the system's own words for a failed write are explained, with what helps", async () => {
@@ -23,7 +23,7 @@ test.each([
   ['/media/ann/Disk/TeskGolf/Content', "the launcher isn't allowed to"],
 ])('a disk may be away where no folder %s can be made: %s', (path, cause) => {
   const error = Object.assign(new Error('EACCES'), { code: 'EACCES', syscall: 'mkdir', path })
-  const named = nameFolder(error, '/media/ann/Disk/TeskGolf') as Error
+  const named = withFolderInMessage(error, '/media/ann/Disk/TeskGolf') as Error
   expect(named.message).toContain(cause)
 })
 

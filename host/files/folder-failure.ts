@@ -56,7 +56,7 @@ const missing = {
 }
 
 /** Says which folder a failure of the file system is about; the system's own text often doesn't. */
-export function nameFolder(error: unknown, installDir: string): unknown {
+export function withFolderInMessage(error: unknown, installDir: string): unknown {
   const code = errorCode(error)
   const isFileFailure = typeof code === 'string' && /^E[A-Z0-9]+$/.test(code)
   // A locked file has a message of its own.

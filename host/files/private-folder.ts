@@ -1,2 +1,2 @@
 /** How folders are made for what belongs to one player. On Linux, homes are often open to other users. */
-export const privateFolder = { recursive: true, mode: 0o700 } as const
+export const privateFolderOptions = { recursive: true, mode: 0o700 } as const

@@ -34,7 +34,7 @@ async function isOpenInGame(saved: GameSavedDir, courseId: string, processes: Ga
 }
 
 /** `edits` when the game has closed, and no page has taken its last ones into a draft yet. */
-export async function leftInGame(
+export async function courseStateInGame(
   saved: GameSavedDir,
   courseId: string,
   processes: GameProcesses,

@@ -8,7 +8,7 @@ import type { UntakenGameEdits } from '../../bridge/types/game'
 import { writeFileAtomically } from '../files/atomic-write'
 import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
-import { privateFolder } from '../files/private-folder'
+import { privateFolderOptions } from '../files/private-folder'
 import { readJson } from '../files/read-json'
 import { resolveInside } from '../files/resolve-inside'
 import { readGameEdits, readShapeNames } from './game-edits'
@@ -21,7 +21,7 @@ export async function putEditsAside(saved: GameSavedDir, courseId: string, userI
   if (!saved.ok || !livePath || !edits?.length) return
   if (!isFileNameComponent(userId)) throw new Error(`"${userId}" is not a player's id`)
   const folder = join(editsAsideFolder(saved.savedDir), userId)
-  await mkdir(folder, privateFolder)
+  await mkdir(folder, privateFolderOptions)
   const aside = { edits, shapeNames: await readShapeNames(saved, courseId) }
   await writeLiveFile(saved, courseId, 'edits', JSON.stringify(aside))
   // Moved, not copied: whatever ends the launcher, each edit is in one place.

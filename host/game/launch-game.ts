@@ -15,7 +15,7 @@ import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
 import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
 import { setMode } from '../sync/place-file'
-import { editRefusal, keepLastEdits, leftInGame, notePlayer } from './course-in-game'
+import { courseStateInGame, editRefusal, keepLastEdits, notePlayer } from './course-in-game'
 import type { GameProcesses } from './game-processes'
 import { requestGameHandoffCode } from './handoff-code'
 import { launchArguments, windowsArgument } from './launch-arguments'
@@ -126,7 +126,7 @@ const refuse = (error: string): GameLaunchResult => ({ launched: false, error })
 /** What a running game has open stays, and so do edits that no page has taken into a draft yet. */
 const clearClosedCourses = (saved: GameSavedDir, processes: GameProcesses) =>
   clearLiveFolder(saved, async courseId => {
-    const left = await leftInGame(saved, courseId, processes)
+    const left = await courseStateInGame(saved, courseId, processes)
     const { edits, editsTaken, player, shapeNames } = liveFileEndings
     const ofEdits: string[] = [edits, editsTaken, player, shapeNames]
     return ending => left === 'open' || (left === 'edits' && ofEdits.includes(ending))

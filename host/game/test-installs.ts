@@ -14,11 +14,11 @@ import {
 } from '../course-package/course-definition'
 import { decodeTextFile } from '../course-package/decode-text-file'
 import {
+  finishOrUndoInstalls,
   makePlaceAside,
   readInstalledCourseId,
   removeCourse,
   removeOtherInstallsOfCourse,
-  settleAside,
 } from '../course-package/installed-courses'
 import {
   fileNameOf,
@@ -56,7 +56,7 @@ export async function installExportToGame(
 
 /** Puts an installation right that ended with its launcher. */
 export async function settleTestInstalls(saved: GameSavedDir): Promise<void> {
-  if (saved.ok) await oneAtATime(() => settleAside(coursesFolder(saved.savedDir)))
+  if (saved.ok) await oneAtATime(() => finishOrUndoInstalls(coursesFolder(saved.savedDir)))
 }
 
 async function installExport(
@@ -73,7 +73,7 @@ async function installExport(
 
   const courses = coursesFolder(saved.savedDir)
   const installDir = join(courses, folderName)
-  await settleAside(courses)
+  await finishOrUndoInstalls(courses)
   // An export may come from anybody, and call itself anything.
   const held = await readInstalledCourseId(installDir)
   const isAnother = (await exists(installDir)) && held?.toLowerCase() !== courseId.toLowerCase()
@@ -105,7 +105,7 @@ async function installExport(
     if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName, replaced)
     await movePatiently(prepared, installDir)
   } finally {
-    await settleAside(courses)
+    await finishOrUndoInstalls(courses)
   }
   return { ok: true, installDir, courseName, target: saved.target }
 }

@@ -4,8 +4,8 @@ import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { nameFolder } from '../files/folder-failure'
-import { privateFolder } from '../files/private-folder'
+import { withFolderInMessage } from '../files/folder-failure'
+import { privateFolderOptions } from '../files/private-folder'
 
 export interface InstanceLock {
   /** The program is ending: whoever starts it now waits for the release, then takes over. */
@@ -30,10 +30,10 @@ function socketPath(folder: string): string {
 
 function openFolder(folder: string): string {
   try {
-    mkdirSync(folder, privateFolder)
+    mkdirSync(folder, privateFolderOptions)
     return socketPath(folder)
   } catch (error) {
-    throw nameFolder(error, folder)
+    throw withFolderInMessage(error, folder)
   }
 }
 
@@ -77,7 +77,7 @@ export async function takeInstanceLock(
 ): Promise<InstanceLock | undefined> {
   const path = openFolder(folder)
   const refuse = (error: unknown) => {
-    throw nameFolder(error, folder)
+    throw withFolderInMessage(error, folder)
   }
   let refusedBy = ''
   for (let attempt = 0; attempt < 20; attempt++) {

@@ -144,15 +144,15 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     }
     const hash = createHash('sha256')
     let received = 0
-    let told = -1
+    let lastPercent = -1
     const count = async function* (this: FeedUpdateService, body: AsyncIterable<Uint8Array>) {
       for await (const chunk of body) {
         received += chunk.length
         if (received > size) break
         hash.update(chunk)
         const percent = (received / size) * 100
-        if (Math.floor(percent) > told) {
-          told = Math.floor(percent)
+        if (Math.floor(percent) > lastPercent) {
+          lastPercent = Math.floor(percent)
           this.emit('progress', percent)
         }
         yield chunk

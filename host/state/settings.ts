@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { LauncherSettings, SettingsPatch } from '../../bridge/types/settings'
 import { isPlainObject } from '../../course/catalogs/json-value'
 import { writeFileAtomically } from '../files/atomic-write'
-import { nameFolder } from '../files/folder-failure'
+import { withFolderInMessage } from '../files/folder-failure'
 import { readJson } from '../files/read-json'
 
 export interface SettingsStore {
@@ -87,7 +87,7 @@ export function createSettingsStore(options: {
         const merged = withDefaults({ ...(await getSettings()), ...patch })
         const stored = JSON.stringify(withoutDefaults(merged), null, 2)
         await writeFileAtomically(path, stored, temporary).catch(error => {
-          throw nameFolder(error, userDataFolder)
+          throw withFolderInMessage(error, userDataFolder)
         })
         current = Promise.resolve(merged)
         return merged

@@ -5,7 +5,7 @@ import type { BundleInfo, ContentManifest, ManifestFile } from './content-manife
 import { fetchBlob } from './download/fetch-blob'
 import { nextThread } from './download/transfer-threads'
 import { scratchFolderName } from './install-folder'
-import type { SyncPlan } from './plan-sync'
+import type { SyncPlan } from './prepare-sync'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
 

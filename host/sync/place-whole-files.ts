@@ -1,11 +1,11 @@
 import { dirname, join } from 'node:path'
 import { errorCode } from '../files/error-code'
+import { clearTargetPath } from './clear-target-path'
 import type { ManifestFile } from './content-manifest'
 import { fetchBlob } from './download/fetch-blob'
 import { scratchFolderName } from './install-folder'
-import { makeWay } from './make-way'
 import { copyIntoPlace, renameWithLockRetry, setMode } from './place-file'
-import type { SyncPlan } from './plan-sync'
+import type { SyncPlan } from './prepare-sync'
 import { runParallel } from './run-parallel'
 import type { BlobUrls, SyncRun } from './sync-run'
 
@@ -21,7 +21,7 @@ export async function placeWholeFiles(run: SyncRun, plan: SyncPlan) {
     const batch = plan.wholeFiles.slice(start, start + batchSize)
     const toFetch = batch.filter(file => !plan.localCopies.has(file.sha256))
     const urls = await run.blobUrls(toFetch.map(file => file.sha256))
-    await plan.keepPlayersFiles(batch)
+    await plan.movePlayersFilesAside(batch)
     await plan.record.announce(batch.map(file => [file.path, file.sha256]))
 
     // Files with the same content go one after another: the first fetches, the others copy.
@@ -50,7 +50,7 @@ async function placeFile(
   urls: BlobUrls,
   signal: AbortSignal,
 ) {
-  const target = await makeWay(run, plan, file.path)
+  const target = await clearTargetPath(run, plan, file.path)
   const copy = plan.localCopies.get(file.sha256)
   if (copy === file.path) {
     // A run was killed before it had noted this file, or its record was lost.

@@ -2,9 +2,10 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SyncResult } from '../../bridge/types/sync'
 import { isLoginRefused, isUnanswered } from '../error-message'
-import { nameFolder } from '../files/folder-failure'
+import { withFolderInMessage } from '../files/folder-failure'
 import { makeFolder } from '../files/make-folder'
 import { assembleChunkedFile } from './assemble-chunked-file'
+import { clearTargetPath } from './clear-target-path'
 import { type ContentManifest, requireConfinedManifest } from './content-manifest'
 import type { ContentSource } from './content-source'
 import { isHopeless } from './download/retry'
@@ -15,10 +16,9 @@ import {
   writeStoppedManifest,
 } from './install-folder'
 import { installedPath } from './installed-path'
-import { makeWay } from './make-way'
 import { copyVerified, setMode } from './place-file'
 import { countPlaced, fetchFile, placeWholeFiles } from './place-whole-files'
-import { planSync, type SyncPlan } from './plan-sync'
+import { prepareSync, type SyncPlan } from './prepare-sync'
 import { removeStaleFiles } from './remove-stale-files'
 import { type SyncOptions, SyncRun } from './sync-run'
 
@@ -34,7 +34,7 @@ export async function syncContent(
   try {
     return await syncFolder(source, options)
   } catch (error) {
-    throw nameFolder(error, options.installDir)
+    throw withFolderInMessage(error, options.installDir)
   }
 }
 
@@ -51,14 +51,14 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   if (manifest === undefined) return cancelled(run)
   requireConfinedManifest(manifest, installDir)
   await makeFolder(installDir)
-  const plan = await planSync(run, manifest)
+  const plan = await prepareSync(run, manifest)
   // Cancelled while it looked at the files: the notes of earlier runs say more, and stay.
   if (signal.aborted) return cancelled(run)
   run.emitProgress('downloading', { message: `Updating to ${manifest.version}` }, true)
 
-  const { record, left } = plan
+  const { record, leftoverFiles } = plan
   // If this run stops, one for another version can use it. The sync works without it, too.
-  const mayStand = { ...manifest, files: [...left, ...manifest.files] }
+  const mayStand = { ...manifest, files: [...leftoverFiles, ...manifest.files] }
   if (run.filesTotal > 0) await writeStoppedManifest(installDir, mayStand).catch(() => {})
   const saveUnfinished = async () => {
     if (record.placed.size > 0) await record.save().catch(() => {})
@@ -144,8 +144,8 @@ async function copyMovedContent(run: SyncRun, plan: SyncPlan) {
 async function assembleChunkedFiles(run: SyncRun, plan: SyncPlan) {
   for (const file of plan.toAssemble) {
     if (run.signal.aborted) return
-    await plan.keepPlayersFiles([file])
-    const target = await makeWay(run, plan, file.path)
+    await plan.movePlayersFilesAside([file])
+    const target = await clearTargetPath(run, plan, file.path)
     await plan.record.announce([[file.path, file.sha256]])
     try {
       await assembleChunkedFile(run, file, target)

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { privateFolder } from '../files/private-folder'
+import { privateFolderOptions } from '../files/private-folder'
 
 const uuid = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
@@ -37,7 +37,7 @@ export function readInstallId(path = sharedTelemetryFile()): string {
   }
   const installId = randomUUID()
   try {
-    mkdirSync(dirname(path), privateFolder)
+    mkdirSync(dirname(path), privateFolderOptions)
     writeFileSync(path, JSON.stringify({ ...fields, installId }, null, 2))
   } catch (error) {
     console.warn(`[telemetry] could not write ${path}; install id lasts this launch only`, error)

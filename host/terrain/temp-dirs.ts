@@ -2,7 +2,7 @@ import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { exists } from '../files/exists'
-import { privateFolder } from '../files/private-folder'
+import { privateFolderOptions } from '../files/private-folder'
 
 /**
  * Where terrain programs work. In the system's own temporary folder, other users of a Linux machine could lay
@@ -13,7 +13,7 @@ const workFolder = (userDataFolder: string) => join(userDataFolder, 'terrain-wor
 /** Tells a program to keep its temporary files there, under the names that each system has for the place. */
 export async function tempVariables(userDataFolder: string) {
   const folder = workFolder(userDataFolder)
-  await mkdir(folder, privateFolder)
+  await mkdir(folder, privateFolderOptions)
   return { TMPDIR: folder, TEMP: folder, TMP: folder }
 }
 

@@ -55,12 +55,12 @@ export async function runTerrainJob(
       send({ phase: 'cancelled' })
       return { ok: false, cancelled: true }
     }
-    const told = errorMessage(error)
-    const message = tellsOfFullDisk(told)
+    const reason = errorMessage(error)
+    const message = tellsOfFullDisk(reason)
       ? `The disk is full. Terrain is made in ${programs.userDataFolder}: free some space there, then try again.`
-      : told
+      : reason
     const who = contribute ? `directory ${contribute.directoryId}` : 'no course'
-    console.error(`[terrain] run failed for ${who}: ${told}`)
+    console.error(`[terrain] run failed for ${who}: ${reason}`)
     send({ phase: 'error', error: message })
     const code = isLoginRefused(error) && { code: loginRefusedCode }
     return { ok: false, cancelled: false, error: message, ...code }

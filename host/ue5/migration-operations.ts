@@ -3,7 +3,7 @@ import { errorMessage } from '../error-message'
 import { isFileNameComponent } from '../files/file-name-component'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
-import { coursesServer } from '../network/courses-server'
+import { coursesClient } from '../network/courses-client'
 import { courseDataPath, courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
 import { findPlugin } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
@@ -46,7 +46,7 @@ export function registerMigration(handlers: HandlerTable, host: HostContext): vo
           )
           report({ phase: 'recording', message: 'Recording plugin on course…' })
           const record = { plugin, defpath: courseDataPath(plugin), holes }
-          await coursesServer(auth, 'record course plugin').recordPlugin(courseId, record)
+          await coursesClient(auth, 'record course plugin').recordPlugin(courseId, record)
           report({ phase: 'done', message: 'Migrated into UE5' })
           return { ok: true, plugin, holes, cancelled: false }
         } catch (error) {
@@ -90,8 +90,8 @@ async function whyNot(
 
 /** What a line of the editor's log means to somebody who waits. */
 export function migrateProgressText(line: string): string | undefined {
-  const told = /PY_MIGRATE_PROGRESS (.*)/.exec(line)?.[1]?.trim()
-  if (told !== undefined) return told
+  const progress = /PY_MIGRATE_PROGRESS (.*)/.exec(line)?.[1]?.trim()
+  if (progress !== undefined) return progress
   if (line.includes('proc-mesh -> dynamic-mesh')) {
     const count = /Actors=(\d+)/.exec(line)?.[1]
     return count ? `Converting ${count} surfaces to editable meshes…` : 'Converting surfaces…'

@@ -5,13 +5,13 @@ import { join, relative } from 'node:path'
 import type { ApiAuth } from '../../bridge/types/sync'
 import { movePatiently } from '../files/move-patiently'
 import { resolveInside } from '../files/resolve-inside'
-import { coursesServer } from '../network/courses-server'
+import { coursesClient } from '../network/courses-client'
 import { downloadStoredFile } from '../network/stored-files'
 import { extractZipEntry, readZipDirectory } from '../zip/read-zip'
 import { isPluginName, requireNoOtherCourse } from './course-plugin-name'
 import { pluginHasFiles, pluginsFolder } from './course-plugins'
 import { contentDescriptor, isPluginContent } from './foreign-content'
-import { clearInterruptedWork, noteWork, type Place } from './work-in-projects'
+import { clearInterruptedWork, noteWork, type UserDataHost } from './work-in-projects'
 
 interface ArchivedSource {
   zipPath: string
@@ -22,7 +22,7 @@ const sourceFolder = (project: string, name: string) =>
   join(project, 'Saved', 'PluginSources', name)
 
 /** What a launcher that was killed has left; folders since `startedAt` may be in use. */
-export const clearPluginSources = (host: Place, startedAt: number) =>
+export const clearPluginSources = (host: UserDataHost, startedAt: number) =>
   clearInterruptedWork(host, startedAt, {
     source: (project, name) => rm(sourceFolder(project, name), { recursive: true, force: true }),
   })
@@ -32,7 +32,7 @@ export const clearPluginSources = (host: Place, startedAt: number) =>
  * and removes what is left there when the work ends.
  */
 export async function withArchivedSource<T>(
-  host: Place,
+  host: UserDataHost,
   auth: ApiAuth,
   source: {
     projectFolder: string
@@ -50,7 +50,7 @@ export async function withArchivedSource<T>(
   const forget = await noteWork(host, projectFolder, 'source', name)
   try {
     await mkdir(folder, { recursive: true })
-    const courses = coursesServer(auth, 'source download url', signal)
+    const courses = coursesClient(auth, 'source download url', signal)
     const { downloadUrl } = await courses.getVersionSourceUrl(courseId, versionId)
     if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
     const zipPath = join(folder, 'source.zip')

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import type { HostContext } from '../host-context'
 import { noteWork } from './work-in-projects'
 
-export const parkingOf = (project: string) => join(project, 'Saved', 'RecookTemp')
+export const parkedPluginsFolder = (project: string) => join(project, 'Saved', 'RecookTemp')
 const unfinishedNote = (project: string, plugin: string) =>
-  join(parkingOf(project), `${plugin}.unfinished`)
+  join(parkedPluginsFolder(project), `${plugin}.unfinished`)
 
 /** Notes which plugin is being made, so that a half-made one is known as such. */
 export async function withPluginUnfinished<T>(
@@ -16,7 +16,7 @@ export async function withPluginUnfinished<T>(
   work: () => Promise<T>,
 ): Promise<T> {
   const forget = await noteWork(host, project, 'halfMade', plugin)
-  await mkdir(parkingOf(project), { recursive: true })
+  await mkdir(parkedPluginsFolder(project), { recursive: true })
   await writeFile(unfinishedNote(project, plugin), '')
   try {
     return await work()
@@ -30,6 +30,6 @@ export const forgetUnfinished = (project: string, plugin: string) =>
   rm(unfinishedNote(project, plugin), { force: true })
 
 export async function unfinishedPlugins(project: string): Promise<string[]> {
-  const names = await readdir(parkingOf(project)).catch(() => [])
+  const names = await readdir(parkedPluginsFolder(project)).catch(() => [])
   return names.flatMap(name => /^(\w+)\.unfinished$/.exec(name)?.[1] ?? [])
 }

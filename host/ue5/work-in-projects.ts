@@ -9,7 +9,7 @@ import { exists } from '../files/exists'
 import { readJson } from '../files/read-json'
 import type { HostContext } from '../host-context'
 
-export type Place = Pick<HostContext, 'userDataFolder'>
+export type UserDataHost = Pick<HostContext, 'userDataFolder'>
 
 /**
  * What may be left: a half-made plugin, a parked one by the name it has there, what a capture has changed, or the
@@ -23,11 +23,11 @@ interface Work {
   name: string
 }
 
-const notesOf = ({ userDataFolder }: Place) => join(userDataFolder, 'work-in-projects')
+const notesOf = ({ userDataFolder }: UserDataHost) => join(userDataFolder, 'work-in-projects')
 
 /** Answers how to forget it once nothing is left. */
 export async function noteWork(
-  place: Place,
+  place: UserDataHost,
   project: string,
   kind: Kind,
   name: string,
@@ -41,7 +41,7 @@ export async function noteWork(
 
 /** Clears up after noted work of the given kinds. What is being made since `startedAt` is left alone. */
 export async function clearInterruptedWork(
-  place: Place,
+  place: UserDataHost,
   startedAt: number,
   clearUp: Partial<Record<Kind, (project: string, name: string, since: number) => Promise<void>>>,
 ): Promise<void> {

@@ -1,7 +1,7 @@
 /** What a player makes of a building. */
 import { meshesByStyle, schemesForMesh } from '../../course/catalogs/buildings/building-models'
 import { applyRoofEdit } from '../../course/catalogs/buildings/roof-tags'
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import type { Gesture } from '../gesture'
 import { hasNodes, ofShape } from './shapes'
 

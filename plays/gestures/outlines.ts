@@ -1,5 +1,5 @@
 /** What a player does to an outline by its handles, and to many at once. */
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import { isClosed, isPair } from '../../ui/editor/bezier/bezier-controls'
 import { seededControls } from '../../ui/editor/new-shape'
 import type { Gesture, PickOne } from '../gesture'

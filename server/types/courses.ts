@@ -1,4 +1,4 @@
-import type { LayoutFeature, LayoutLayer } from '../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../course/layout/layout-document'
 
 /** A colour of 0 to 1 in each part. */
 export type TeeColor = { r: number; g: number; b: number; a?: number }

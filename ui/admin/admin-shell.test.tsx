@@ -4,10 +4,10 @@ import { expect, test, vi } from 'vitest'
 import { AdminsOnly } from '../app/admins-only'
 import { openAt, testAccount } from '../frame/test-app'
 import AdminShell from './admin-shell'
-import { useHalfFilled } from './shared/half-filled'
+import { useAskWhenHalfFilled } from './shared/half-filled'
 
 function Form() {
-  useHalfFilled(true)
+  useAskWhenHalfFilled(true)
   return 'Half a note'
 }
 

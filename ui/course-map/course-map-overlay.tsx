@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import type { MappedShape, PenaltyArea } from '../../server/types/directory-course'
 import { FeatureShapes } from '../editor/canvas/feature-shapes'
 import type { MapScene } from '../map/map-canvas'

@@ -10,7 +10,7 @@ import {
   localMetreProjection,
   routeWhite,
 } from '../../course/layout/holes/hole-measures'
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import type { HoleElement, LayoutHole, MappedShape } from '../../server/types/directory-course'
 import type { LatLon } from '../../server/types/place'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'

@@ -4,7 +4,7 @@ import type { CanvasChange } from '../../course/draft/changes/draft-change'
 import type { DirectoryCourse, FootprintViewState } from '../../server/types/directory-course'
 import { directoryApi } from '../frame/api/server'
 import { readAnew } from '../frame/read-anew'
-import { isPassing, untilServerAnswers } from '../frame/until-read'
+import { isWorthRetrying, serverRefetchInterval } from '../frame/refetch-intervals'
 
 export const directoryQueryKeys = {
   all: ['directory'],
@@ -73,7 +73,7 @@ export const useEditableCard = (courseId: string, enabled = true) =>
     refetchInterval(query) {
       const { build, imagery } = query.state.data?.course?.terrain ?? {}
       const isAwaited = build === 'building' || (build === 'built' && !imagery)
-      return isAwaited ? 15_000 : untilServerAnswers(query)
+      return isAwaited ? 15_000 : serverRefetchInterval(query)
     },
   })
 
@@ -119,7 +119,11 @@ export function readCourseThrough(
  * Shows a submitted footprint at once. An edit made from the one before, while the course is read
  * again, would move it back.
  */
-export function showFootprint(cache: QueryClient, courseId: string, change: CanvasChange) {
+export function cacheSubmittedFootprint(
+  cache: QueryClient,
+  courseId: string,
+  change: CanvasChange,
+) {
   const { centerLat: lat, centerLon: lon, innerMeters, outerMeters } = change
   const footprint = {
     center: { lat, lon },
@@ -167,7 +171,7 @@ export async function readCourseAgain(cache: QueryClient, courseId: string): Pro
   const isUnread = (query: Query) =>
     isOf(courseId, query) &&
     query.state.isInvalidated &&
-    isPassing(query.state.error ?? {}) &&
+    isWorthRetrying(query.state.error ?? {}) &&
     query.isActive()
   while (cache.getQueryCache().findAll({ predicate: isUnread }).length > 0) {
     await new Promise(resolve => setTimeout(resolve, betweenReadsMs))

@@ -1,14 +1,14 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { Navigate, Outlet, useLocation, useParams } from 'react-router'
-import { remembered } from '../../course/basics/remembered'
+import { memoizeLatest } from '../../course/basics/memoize-latest'
 import { useResolvedAssets } from '../assets/asset-queries'
 import { useEditableCard } from '../courses/course-queries'
 import { useAuth } from '../frame/auth-provider'
 import { showToast } from '../kit/toast'
 import { readCourseDraft } from './course-draft'
 import { flagLogoAssets } from './draft-reader'
-import { type DraftState, stuckText } from './draft-state'
+import { type DraftState, submittedDespiteUndoText } from './draft-state'
 import { type OpenDraft, openDrafts } from './open-drafts'
 import { DraftContext, type DraftSource } from './use-draft'
 import { useHeapLog } from './use-heap-log'
@@ -60,16 +60,20 @@ function CourseDraftStore({ userId, courseId, children }: Props) {
     }
   }, [store, pictures])
 
-  const stuck = useSyncExternalStore(store.subscribe, () => store.state().stuck.length)
+  const submittedDespiteUndo = useSyncExternalStore(
+    store.subscribe,
+    () => store.state().submittedDespiteUndo.length,
+  )
   useEffect(() => {
-    if (stuck > 0) showToast(stuckText(stuck), 'info', { id: 'stuck-changes' })
-  }, [stuck])
+    if (submittedDespiteUndo > 0)
+      showToast(submittedDespiteUndoText(submittedDespiteUndo), 'info', { id: 'stuck-changes' })
+  }, [submittedDespiteUndo])
 
   useHeapLog(store)
   return <DraftContext value={source}>{children}</DraftContext>
 }
 
 function draftSource({ store, operations }: OpenDraft): DraftSource {
-  const read = remembered((_state: DraftState) => readCourseDraft(store, operations))
+  const read = memoizeLatest((_state: DraftState) => readCourseDraft(store, operations))
   return { read: () => read(store.state()), subscribe: store.subscribe }
 }

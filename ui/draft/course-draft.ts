@@ -32,16 +32,16 @@ import {
 } from '../../course/draft/content/draft-content'
 import { resolutionKey } from '../../course/draft/content/draft-lines'
 import type { LookEdit } from '../../course/draft/content/draft-lists'
-import { textOf } from '../../course/draft/merge/merge-drafts'
+import { canonicalTextOf } from '../../course/draft/merge/merge-drafts'
 import { withMadeFrom } from '../../course/draft/shapes/made-from'
 import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/undo/edit-notes'
-import type { PreparedSources } from '../../course/sources/document/document'
+import type { PreparedSources } from '../../course/sources/document/prepared-sources'
 import { askToSignInAgain } from '../frame/password-needed'
 import type { DraftReading } from './draft-reader'
 import type { Conflict, DraftState, MapContext, Objection, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
 import { sayJustSubmitted } from './say-just-submitted'
-import type { draftSubmits, SubmitReply } from './submit-draft'
+import type { createDraftSubmitter, SubmitReply } from './submit-draft'
 import { rememberValueNames } from './value-names'
 
 export type CourseDraftOperations = {
@@ -76,7 +76,7 @@ export type CourseDraftOperations = {
   submit(note: string): Promise<SubmitReply>
   submitNow(changes: readonly DraftChange[], note: string): Promise<SubmitReply>
   /** To be called when the course has got a new version by other means: it is read anew. */
-  courseChanged(): Promise<void>
+  rereadCourse(): Promise<void>
   resolve(line: DraftLine, resolution: ConflictResolution): void
   clearRefused(): void
   discard(): Promise<void>
@@ -106,23 +106,23 @@ export type CourseDraft = CourseDraftOperations &
     undoes(parts: readonly EditedPart[]): EditedPart | null
     redoes(parts: readonly EditedPart[]): EditedPart | null
     /** Submitted, while pages may still show the course without it. */
-    unread: DraftState['unread']
+    unread: DraftState['unreadSubmits']
     /** Part of the course by the time that the player took it back. */
-    stuck: readonly DraftChange[]
+    submittedDespiteUndo: readonly DraftChange[]
     conflicts: readonly (Conflict & { line: DraftLine })[]
     refused: readonly (Refused & { line: DraftLine })[]
   }
 
 export function courseDraftOperations(
   store: DraftStore,
-  submits: ReturnType<typeof draftSubmits>,
+  submits: ReturnType<typeof createDraftSubmitter>,
 ): CourseDraftOperations {
   const { edit, editElsewhere, patch } = store
   /** What a page says was there before may be older than what the player has submitted since. */
   const latest = <Edit>(find: (content: DraftContent) => Edit | undefined): Edit | undefined =>
     store
       .state()
-      .unread.map(({ content }) => find(content))
+      .unreadSubmits.map(({ content }) => find(content))
       .findLast(edit => edit !== undefined)
 
   /**
@@ -131,7 +131,7 @@ export function courseDraftOperations(
    * was made elsewhere.
    */
   const editOnceRead: typeof edit = change =>
-    store.state().unread.length > 0 ? sayJustSubmitted() : edit(change)
+    store.state().unreadSubmits.length > 0 ? sayJustSubmitted() : edit(change)
 
   return {
     setDraft: (cell, from) => {
@@ -233,8 +233,8 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
     slot: name => content.slots[name],
     undoes: parts => stepToUndo(state, parts)[0]?.part ?? null,
     redoes: parts => stepToRedo(state, parts)[0]?.part ?? null,
-    unread: state.unread,
-    stuck: state.stuck,
+    unread: state.unreadSubmits,
+    submittedDespiteUndo: state.submittedDespiteUndo,
     conflicts: linesOf(state.conflicts, reading.lines),
     refused: linesOf(state.refused, reading.lines),
   }
@@ -242,7 +242,7 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
 
 /** Of a shape's many edits one is sent, which the draft's own lines don't have. */
 const markOf = ({ change, origin }: DraftLine) =>
-  origin.part === 'map' ? resolutionKey(change) : textOf(change)
+  origin.part === 'map' ? resolutionKey(change) : canonicalTextOf(change)
 
 /** What the player has undone or corrected since is settled. */
 function linesOf<Said extends object>(

@@ -1,6 +1,6 @@
 /** Works out what pages show of a draft. Each part is made anew only when what it tells of changed. */
 
-import { remembered } from '../../course/basics/remembered'
+import { memoizeLatest } from '../../course/basics/memoize-latest'
 import { assetIdOf } from '../../course/catalogs/look/pin-flag-look'
 import {
   type CardRowLabels,
@@ -16,7 +16,7 @@ import {
   mapEditsOf,
 } from '../../course/draft/content/draft-lines'
 import { describeMapEdits, type MapChangeSummary } from '../../course/draft/words/map-edit-words'
-import type { PreparedSources } from '../../course/sources/document/document'
+import type { PreparedSources } from '../../course/sources/document/prepared-sources'
 import { canBuildTerrainLocally } from '../frame/bridge'
 import type { DraftState } from './draft-state'
 
@@ -31,8 +31,8 @@ export type DraftReading = {
 }
 
 export function createDraftReader() {
-  const readLabels = remembered(cardRowLabels)
-  const withNames = remembered(
+  const readLabels = memoizeLatest(cardRowLabels)
+  const withNames = memoizeLatest(
     (
       labels: CardRowLabels,
       lookShown: DraftRowLabels['lookShown'],
@@ -44,10 +44,10 @@ export function createDraftReader() {
     }),
   )
   const readLines = createLineReader()
-  const count = remembered(countLines)
-  const mapEdits = remembered(mapEditsOf)
-  const readShapes = remembered(describeMapEdits)
-  const blockers = remembered(draftBlockers)
+  const count = memoizeLatest(countLines)
+  const mapEdits = memoizeLatest(mapEditsOf)
+  const readShapes = memoizeLatest(describeMapEdits)
+  const blockers = memoizeLatest(draftBlockers)
 
   return ({ content, card, mapContext, builtFootprint, assetNames }: DraftState): DraftReading => {
     const labels = readLabels(card, content.editedCells, content.addedRows)

@@ -1,13 +1,13 @@
 /** What a page knows of a course's draft. */
 
 import { countNoun } from '../../course/basics/word-forms'
-import type { DraftedCard } from '../../course/draft/card/card-rows'
+import type { StoredCard } from '../../course/draft/card/card-rows'
 import type { CanvasChange, DraftChange, DraftLine } from '../../course/draft/changes/draft-change'
 import { type DraftContent, emptyDraft } from '../../course/draft/content/draft-content'
 import type { SentSubmit } from '../../course/draft/merge/reconcile-draft'
 import { type EditNotes, noNotes } from '../../course/draft/undo/edit-notes'
-import type { HoleLayout } from '../../course/layout/records'
-import type { PreparedSources } from '../../course/sources/document/document'
+import type { HoleLayout } from '../../course/layout/layout-document'
+import type { PreparedSources } from '../../course/sources/document/prepared-sources'
 import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import type { ChangesetRecord } from '../../server/types/directory-course'
 
@@ -30,7 +30,7 @@ export type Conflict = { index: number; current: unknown }
 export type Refused = { index: number; reason: string }
 
 /** A submit as it was sent: the same changes sent again carry the same id, and are taken once. */
-export type Publish = SentSubmit & {
+export type SubmitAttempt = SentSubmit & {
   /** What was sent, without what the server knows anyway. */
   text: string
   changeset: ChangesetRecord
@@ -43,7 +43,7 @@ export type UnreadEdits = {
   since: number
 }
 
-export const stuckText = (count: number) =>
+export const submittedDespiteUndoText = (count: number) =>
   `${countNoun(count, 'change')} that you had taken back went in with an earlier submit. History shows what it changed, and can revert it.`
 
 export type DraftState = {
@@ -56,16 +56,16 @@ export type DraftState = {
   mapContext: MapContext | null
   /** The draft's footprint, once it is known to have terrain. */
   builtFootprint: CanvasChange | null
-  card: DraftedCard | null
+  card: StoredCard | null
   /** Names of pictures, by the ids of their assets. */
   assetNames: ReadonlyMap<string, string>
   conflicts: readonly Objection<Conflict>[]
   refused: readonly Objection<Refused>[]
   isSubmitting: boolean
   /** Submitted and not read yet, the oldest first; only a read that succeeds ends it. */
-  unread: readonly UnreadEdits[]
+  unreadSubmits: readonly UnreadEdits[]
   /** Taken back by the player, but part of the course before that. */
-  stuck: readonly DraftChange[]
+  submittedDespiteUndo: readonly DraftChange[]
   saveError: string | null
 }
 
@@ -81,7 +81,7 @@ export const emptyDraftState: DraftState = {
   conflicts: [],
   refused: [],
   isSubmitting: false,
-  unread: [],
-  stuck: [],
+  unreadSubmits: [],
+  submittedDespiteUndo: [],
   saveError: null,
 }

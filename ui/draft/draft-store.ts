@@ -6,9 +6,9 @@
  * and opened again, or another player signing in, loses nothing.
  */
 
-import { remembered } from '../../course/basics/remembered'
-import { rememberedOf } from '../../course/basics/remembered-of'
-import type { DraftedCard } from '../../course/draft/card/card-rows'
+import { memoizeLatest } from '../../course/basics/memoize-latest'
+import { memoizePerRecord } from '../../course/basics/memoize-per-record'
+import type { StoredCard } from '../../course/draft/card/card-rows'
 import { draftsOnCard, keepCellsOfGoneHoles } from '../../course/draft/card/drafts-on-card'
 import { isNewCourseId } from '../../course/draft/changes/card-draft-keys'
 import type { ConflictResolution, DraftLine } from '../../course/draft/changes/draft-change'
@@ -42,14 +42,14 @@ import {
 } from '../../course/draft/undo/edit-notes'
 import { withGestures, withoutLines } from '../../course/draft/undo/take-back'
 import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
-import type { PreparedSources } from '../../course/sources/document/document'
 import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
+import type { PreparedSources } from '../../course/sources/document/prepared-sources'
 import { createDraftReader, type DraftReading } from './draft-reader'
 import {
   type DraftState,
   emptyDraftState,
   type MapContext,
-  type Publish,
+  type SubmitAttempt,
   type UnreadEdits,
 } from './draft-state'
 import { markGameEditsTaken } from './game-edits-log'
@@ -62,7 +62,7 @@ import {
 } from './sync/draft-loader'
 import type { DraftNews } from './sync/draft-memory'
 import type { DraftClient, DraftToSave } from './sync/draft-saver'
-import { createDraftSync, type NewPublish } from './sync/draft-sync'
+import { createDraftSync, type NewSubmit } from './sync/draft-sync'
 import { withValueNames } from './value-names'
 
 type Change = (content: DraftContent) => DraftContent
@@ -96,13 +96,13 @@ export type DraftStore = {
 
   // The course
 
-  setCard(card: DraftedCard): void
+  setCard(card: StoredCard): void
   /** The card could not be read. `again` reads it once more. */
   failCard(error: Error, again: () => unknown): void
   /** Reads something of the course for a page, which sees it once the draft knows what went in. */
   readCourse<Answer>(read: () => Promise<Answer>): Promise<Answer>
   /** Resolves when the page has read the course again, and its map shows that. */
-  courseChanged(revision: string): Promise<void>
+  rereadCourse(revision: string): Promise<void>
 
   // Edits
 
@@ -138,11 +138,11 @@ export type DraftStore = {
   beginSubmit(): void
   endSubmit(): void
   /** Notes what is about to be sent, for the first time or again. Resolves once it may leave. */
-  submitting(submit: NewPublish | Publish): Promise<Publish>
+  submitting(submit: NewSubmit | SubmitAttempt): Promise<SubmitAttempt>
   /** It is part of the course. The answer to a `repeated` one is as old as the first try. */
-  submitted(submit: Publish, revision: string, how: 'new' | 'repeated'): void
+  settleSubmit(submit: SubmitAttempt, revision: string, how: 'new' | 'repeated'): void
   /** Of unknown outcome, until it is settled. */
-  pendingSubmit(): Publish | null
+  pendingSubmit(): SubmitAttempt | null
   /** It did not go in, or no longer matters. */
   forgetSubmit(): Promise<void>
 
@@ -184,7 +184,7 @@ export function createDraftStore(
   let readMap: MapContext | null = null
   /** The last that the draft was fitted to. */
   let fittedTo: PreparedSources | null = null
-  const publishedMap = remembered(withPublishedEdits)
+  const publishedMap = memoizeLatest(withPublishedEdits)
 
   function patch(fields: Partial<DraftState>) {
     const { content, baseRevision } = state
@@ -192,7 +192,7 @@ export function createDraftStore(
     // New content clears what can be undone, unless it comes with notes.
     state = { ...state, ...(fields.content && { notes: noNotes }), ...fields }
     fitToMap()
-    state.mapContext = publishedMap(readMap, state.unread)
+    state.mapContext = publishedMap(readMap, state.unreadSubmits)
     if (state.content !== content || state.baseRevision !== baseRevision) void sync.keep()
     for (const listener of listeners) listener()
   }
@@ -204,7 +204,7 @@ export function createDraftStore(
     fittedTo = now
     const { content, notes } = state
     if (!before || content.map.batches.length === 0) return
-    const followed = rememberedOf(followShapesOfOthers(before, now))
+    const followed = memoizePerRecord(followShapesOfOthers(before, now))
     const batches = content.map.batches.map(followed)
     if (batches.every((batch, index) => batch === content.map.batches[index])) return
     const followedLine = (line: DraftLine) =>
@@ -254,7 +254,7 @@ export function createDraftStore(
     isSubmitting: () => state.isSubmitting,
     whenSubmitted: () => until(() => !state.isSubmitting),
     applyNews,
-    courseChanged,
+    rereadCourse,
     failure: () => state.saveError,
     setFailure: saveError => state.saveError === saveError || setFailure(saveError),
   })
@@ -304,12 +304,12 @@ export function createDraftStore(
     startFromShown()
   }
 
-  async function courseChanged(revision: string): Promise<void> {
+  async function rereadCourse(revision: string): Promise<void> {
     const askedAt = Date.now()
     await course.readAgain(revision)
     showRevision(revision)
     await until(() => (state.mapContext?.readAt ?? askedAt) >= askedAt)
-    patch({ unread: state.unread.filter(({ since }) => since > askedAt) })
+    patch({ unreadSubmits: state.unreadSubmits.filter(({ since }) => since > askedAt) })
   }
 
   // What the server says
@@ -323,7 +323,10 @@ export function createDraftStore(
   })
 
   function begin(found: FoundDraft): boolean {
-    const { lists, revision, baseRevision, known, published, stuck } = openedDraft(found, reworded)
+    const { lists, revision, baseRevision, known, published, submittedDespiteUndo } = openedDraft(
+      found,
+      reworded,
+    )
     const split = splitDraftLists(lists)
     if (split.card.length > 0 && !state.card) return false
     submitsFound(published, lists)
@@ -333,7 +336,7 @@ export function createDraftStore(
     const content = kept.reduce((all, { unnamed }) => withUnnamedTees(all, unnamed), named)
     sync.begin(known, askedAt, kept.length > 0)
     shownRevision = revision
-    patch({ content, baseRevision, isLoaded: true, saveError: null, stuck })
+    patch({ content, baseRevision, isLoaded: true, saveError: null, submittedDespiteUndo })
     sync.recogniseStored()
     if (kept.length > 0) sync.saveSoon()
     return true
@@ -351,7 +354,7 @@ export function createDraftStore(
   }
 
   /** Submitted edits stay visible until pages have read the course again. */
-  function applyNews({ published, mine: rest, stuck }: DraftNews) {
+  function applyNews({ published, mine: rest, submittedDespiteUndo }: DraftNews) {
     const contentOf = (given: DraftLists) =>
       draftFromLists(splitDraftLists(given), state.card, courseId, state.content)
     const read = withUnnamedTees(contentOf(rest.lists), unnamedTeesOf(state.content))
@@ -366,11 +369,11 @@ export function createDraftStore(
       notes: published.length > 0 ? noNotes : notesAfterJoin(state.notes, state.content, content),
       baseRevision: rest.baseRevision,
       ...(published.length > 0 && {
-        unread: [
-          ...state.unread,
+        unreadSubmits: [
+          ...state.unreadSubmits,
           ...published.map(({ lists }) => ({ content: contentOf(lists), since: Date.now() })),
         ],
-        stuck: [...state.stuck, ...stuck],
+        submittedDespiteUndo: [...state.submittedDespiteUndo, ...submittedDespiteUndo],
       }),
       ...(isEmptied && { conflicts: [], refused: [] }),
     })
@@ -409,11 +412,11 @@ export function createDraftStore(
       patch({ card, content, notes })
       // Saved now: once submitted elsewhere, it would be hard to recognise in its old wording.
       if (isMoved) sync.saveSoon()
-      loader.cardIsThere()
+      loader.onCardLoaded()
     },
     failCard: loader.failCard,
     readCourse: read => (isStored ? loader.readCourse(read) : read()),
-    courseChanged,
+    rereadCourse,
 
     edit: change => applyEdit(noted(change, noteEdit)),
     editElsewhere: change => applyEdit(noted(change, noteEditElsewhere)),
@@ -448,10 +451,11 @@ export function createDraftStore(
       })
     },
     whenCaughtUp: sync.whenCaughtUp,
-    beginSubmit: () => patch({ isSubmitting: true, conflicts: [], refused: [], stuck: [] }),
+    beginSubmit: () =>
+      patch({ isSubmitting: true, conflicts: [], refused: [], submittedDespiteUndo: [] }),
     endSubmit: () => patch({ isSubmitting: false }),
     submitting: sync.submitting,
-    submitted: sync.submitted,
+    settleSubmit: sync.settleSubmit,
     pendingSubmit: sync.pendingSubmit,
     forgetSubmit: sync.forgetSubmit,
 

@@ -3,7 +3,7 @@
 import { parseJson } from '../../course/catalogs/json-value'
 import type { GameEditsTakenRecord } from '../../course/draft/content/game-edits-taken'
 import { keptText } from '../frame/kept-text'
-import { playerHere } from '../frame/password-needed'
+import { currentPlayerId } from '../frame/password-needed'
 
 const mostRecords = 500
 const mostCharacters = 2_000_000
@@ -14,7 +14,7 @@ const keyOf = (courseId: string) => `teskgolf.gameEditsTaken.${courseId.toLowerC
 
 /** Without those of other players: their games on this machine count from 1, too. */
 export function readGameEditsTaken(courseId: string): Log {
-  const current = playerHere()
+  const current = currentPlayerId()
   return new Map(
     [...readLog(courseId)].filter(([, { player = current }]) => !current || player === current),
   )
@@ -62,14 +62,14 @@ export function addGameEditsTaken(courseId: string, records: readonly GameEditsT
   // and be taken for them.
   const first = Math.min(...records.map(({ seq }) => seq))
   const log = new Map([...readLog(courseId)].filter(([seq]) => seq < first))
-  const player = playerHere()
+  const player = currentPlayerId()
   for (const record of records) log.set(record.seq, { ...record, id: crypto.randomUUID(), player })
   writeGameEditsTaken(courseId, log)
 }
 
 /** The ids of those that the current player's draft holds. */
 export function draftedGameEdits(courseId: string): string[] {
-  const current = playerHere()
+  const current = currentPlayerId()
   return [...readLog(courseId).values()].flatMap(({ id, state, player = current }) =>
     id && state === 'draft' && player === current ? id : [],
   )

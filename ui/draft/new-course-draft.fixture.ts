@@ -2,7 +2,7 @@ import { createElement, type ReactNode, useState } from 'react'
 import type { EditedPart } from '../../course/draft/undo/edit-notes'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { createDraftStore } from './draft-store'
-import type { draftSubmits } from './submit-draft'
+import type { createDraftSubmitter } from './submit-draft'
 import { forgetfulJournal } from './sync/draft-journal'
 import type { DraftClient } from './sync/draft-saver'
 import { DraftContext } from './use-draft'
@@ -10,7 +10,7 @@ import { DraftContext } from './use-draft'
 /** The draft of a course that is being added: it takes edits at once, and no server is asked. */
 export function newCourseDraft() {
   const store = createDraftStore('new', {} as DraftClient, forgetfulJournal)
-  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
+  const operations = courseDraftOperations(store, {} as ReturnType<typeof createDraftSubmitter>)
   const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
 
   /** As a step has it that edits these parts. */

@@ -9,7 +9,7 @@ import { showToast } from '../kit/toast'
 import { type CourseDraftOperations, courseDraftOperations } from './course-draft'
 import { createDraftStore, type DraftStore } from './draft-store'
 import { followPresses } from './follow-presses'
-import { draftSubmits } from './submit-draft'
+import { createDraftSubmitter } from './submit-draft'
 import { draftJournalOf } from './sync/draft-journal'
 
 export type OpenDraft = { store: DraftStore; operations: CourseDraftOperations }
@@ -42,7 +42,7 @@ export function createOpenDrafts() {
         showToast(text, 'success', { id: 'went-in' })
       },
     })
-    const submits = draftSubmits(store, client, cache)
+    const submits = createDraftSubmitter(store, client, cache)
     return { store, operations: courseDraftOperations(store, submits) }
   }
 

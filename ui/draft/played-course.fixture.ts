@@ -5,7 +5,7 @@
 import type { GroundSetting } from '../../course/catalogs/surfaces/ground-settings'
 import type { AddTee, DraftChange } from '../../course/draft/changes/draft-change'
 import { layoutElementKey } from '../../course/draft/changes/layout-ops'
-import type { PreparedSources } from '../../course/sources/document/document'
+import type { PreparedSources } from '../../course/sources/document/prepared-sources'
 import type { EditableCard } from '../../server/types/directory-course'
 import { newCourseCard } from '../studio/card/record-cells'
 

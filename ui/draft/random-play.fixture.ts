@@ -36,7 +36,7 @@ import {
   type Values,
   withChanges,
 } from './played-course.fixture'
-import { draftSubmits, type SubmitClient } from './submit-draft'
+import { createDraftSubmitter, type SubmitClient } from './submit-draft'
 import { killableJournal } from './sync/killable-pages.fixture'
 import { submittedSince } from './use-with-submitted'
 
@@ -212,11 +212,13 @@ export function startPlay(
     }
     let known: readonly DraftChange[] = []
     store.subscribe(() => {
-      const { stuck } = store.state()
-      told += stuck.filter(change => isPlanting(change) && !known.includes(change)).length
-      known = stuck
+      const { submittedDespiteUndo } = store.state()
+      told += submittedDespiteUndo.filter(
+        change => isPlanting(change) && !known.includes(change),
+      ).length
+      known = submittedDespiteUndo
     })
-    const submits = draftSubmits(store, client, cache)
+    const submits = createDraftSubmitter(store, client, cache)
     const operations = courseDraftOperations(store, submits)
     // Wherever the footprint goes, terrain is built.
     store.subscribe(() => {
@@ -251,8 +253,8 @@ export function startPlay(
       draft,
       course: () => read!,
       shown() {
-        const { unread, content } = store.state()
-        return [...submittedSince(unread, readAt), content]
+        const { unreadSubmits, content } = store.state()
+        return [...submittedSince(unreadSubmits, readAt), content]
           .map(changesIn)
           .reduce(withChanges, read!)
       },

@@ -1,21 +1,21 @@
 // @vitest-environment happy-dom
 import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { sharedTeeNameText } from '../../course/draft/card/given-twice'
+import { duplicateTeeNameText } from '../../course/draft/card/given-twice'
 import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/changes/draft-change'
 import { pushMapBatch } from '../../course/draft/changes/map-history'
 import { emptyDraft } from '../../course/draft/content/draft-content'
 import type { DraftList } from '../../course/draft/content/draft-lists'
 import { unbuiltFootprint } from '../../course/draft/content/footprint-blocker'
 import type { SubmitElsewhere } from '../../course/draft/merge/reconcile-reads'
-import type { PreparedSources } from '../../course/sources/document/document'
+import type { PreparedSources } from '../../course/sources/document/prepared-sources'
 import { treeIdAt } from '../../course/sources/trees/tree-tile-grid'
 import type { ChangesetRecord, EditorDraftReply } from '../../server/types/directory-course'
 import { invalidateCourse } from '../courses/course-queries'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { createDraftStore } from './draft-store'
 import { addGameEditsTaken, readGameEditsTaken } from './game-edits-log'
-import { draftSubmits, SimilarCourseError, type SubmitClient } from './submit-draft'
+import { createDraftSubmitter, SimilarCourseError, type SubmitClient } from './submit-draft'
 import { forgetfulJournal } from './sync/draft-journal'
 import type { KeptDraft } from './sync/draft-records'
 
@@ -65,7 +65,7 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
   const cache = new QueryClient()
   const page = { readAgain: () => invalidateCourse(cache, courseId), readUpTo: async () => false }
   const store = createDraftStore(courseId, client, journal, page)
-  const operations = courseDraftOperations(store, draftSubmits(store, client, cache))
+  const operations = courseDraftOperations(store, createDraftSubmitter(store, client, cache))
   store.open()
   await vi.waitFor(() => expect(store.state().isLoaded).toBe(true))
   const read = () => readCourseDraft(store, operations)
@@ -343,7 +343,7 @@ test('a change of a deleted shape can go in once the player has reverted its del
   read().setMapContext({ sources: withoutGreen })
   await expect(read().submit('')).rejects.toThrow('Somebody deleted a shape')
   read().setMapContext({ sources })
-  await read().courseChanged()
+  await read().rereadCourse()
   expect(read().conflicts).toEqual([])
   await read().submit('')
   expect(posted[0]!.changeset.changes).toEqual([drag('green', 1)])
@@ -496,7 +496,7 @@ test('a new tee waits for a name of its own once somebody else has a tee called 
   const ask = client.getEditorDraft
   client.getEditorDraft = async () => ({ ...(await ask()), revision: '9' })
   page.readAgain = async () => store.setCard(cardWith('Gold'))
-  await expect(read().submit('')).rejects.toThrow(`Gold tee: ${sharedTeeNameText}`)
+  await expect(read().submit('')).rejects.toThrow(`Gold tee: ${duplicateTeeNameText}`)
   read().setDraft({ table: 'tees', rowId: 'new:0', field: 'name', value: 'Amber' }, null)
   await read().submit('')
   expect(posted[0]!.changeset.changes).toMatchObject([{ op: 'addTee', name: 'Amber' }])

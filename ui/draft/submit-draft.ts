@@ -1,6 +1,6 @@
 /** Makes a draft part of the course that everybody plays, or throws it away. */
 import type { QueryClient } from '@tanstack/react-query'
-import { sharedTeeName } from '../../course/draft/card/given-twice'
+import { duplicateTeeNameMessage } from '../../course/draft/card/given-twice'
 import {
   buildNewCourseProposal,
   type ProposalOptions,
@@ -11,7 +11,7 @@ import { emptyMapHistory } from '../../course/draft/changes/map-history'
 import { withMap } from '../../course/draft/content/draft-content'
 import { unnamedTeeText } from '../../course/draft/content/draft-lines'
 import type { SubmittedEdits } from '../../course/draft/merge/edits-since-submit'
-import { holdsAll, placeOf } from '../../course/draft/merge/merge-drafts'
+import { holdsAll, overwriteKeyOf } from '../../course/draft/merge/merge-drafts'
 import { oppositeEdits } from '../../course/draft/merge/opposite-change'
 import {
   changesOfGoneShapes,
@@ -24,12 +24,12 @@ import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
-import { showFootprint } from '../courses/course-queries'
+import { cacheSubmittedFootprint } from '../courses/course-queries'
 import { failureText } from '../frame/failure-text'
-import type { Conflict, DraftState, Objection, Publish, Refused } from './draft-state'
+import type { Conflict, DraftState, Objection, Refused, SubmitAttempt } from './draft-state'
 import type { DraftStore } from './draft-store'
 import { draftedGameEdits, markGameEditsTaken } from './game-edits-log'
-import { answered, atMost } from './sync/answered'
+import { atMost, withAnswerTimeout } from './sync/answer-timeout'
 import type { DraftClient } from './sync/draft-saver'
 
 export type SubmitClient = DraftClient &
@@ -80,13 +80,13 @@ export type SubmitReply = Partial<ChangesetReply> & {
   hasEarlierNote?: true
 }
 
-export function draftSubmits(store: DraftStore, client: SubmitClient, cache: QueryClient) {
+export function createDraftSubmitter(store: DraftStore, client: SubmitClient, cache: QueryClient) {
   const { courseId } = store
   let underWay: Promise<SubmitReply> | null = null
 
-  async function courseChanged(): Promise<void> {
+  async function rereadCourse(): Promise<void> {
     const { revision } = await client.getEditorDraft(courseId)
-    await store.courseChanged(revision)
+    await store.rereadCourse(revision)
   }
 
   /**
@@ -94,8 +94,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
    * those: without them a server may not find the shapes. After a submit, it knows them as they were before.
    */
   async function mapOpened(): Promise<void> {
-    const isRead = ({ mapContext, unread }: DraftState) =>
-      mapContext !== null && unread.length === 0
+    const isRead = ({ mapContext, unreadSubmits }: DraftState) =>
+      mapContext !== null && unreadSubmits.length === 0
     const isReady = () =>
       isRead(store.state()) || !store.view().lines.some(({ origin }) => origin.part === 'map')
     await atMost(mostReadingMs, store.until(isReady))
@@ -143,7 +143,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
    * outcome is settled first: its changes could go in twice otherwise.
    */
   async function post(read: () => Posted): Promise<SubmitReply> {
-    const { isEarlierOut } = await answered(store.whenCaughtUp())
+    const { isEarlierOut } = await withAnswerTimeout(store.whenCaughtUp())
     const { posted, lists, mapOpposites, gameEdits, live, ...sent } = read()
     if (sent.changes.length === 0) return { revision: store.state().baseRevision ?? '0' }
     const body = { baseRevision: store.state().baseRevision ?? '0', ...sent }
@@ -164,10 +164,10 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       const publish = await store.submitting(
         earlier ?? { id, text, changeset, lists, mapOpposites, gameEdits },
       )
-      const reply = await answered(
+      const reply = await withAnswerTimeout(
         client.submitChangeset(courseId, publish.changeset, publish.id),
       ).catch(async error => Promise.reject(await failedSubmit(error, posted, earlier !== null)))
-      await taken(publish, reply, earlier ? 'repeated' : 'new')
+      await applySubmitReply(publish, reply, earlier ? 'repeated' : 'new')
       return reply
     })
     // The changes are in: a slow save of the emptied draft may not hide that.
@@ -197,13 +197,17 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     }
   }
 
-  async function taken(publish: Publish, reply: ChangesetReply, how: 'new' | 'repeated') {
+  async function applySubmitReply(
+    publish: SubmitAttempt,
+    reply: ChangesetReply,
+    how: 'new' | 'repeated',
+  ) {
     const { baseRevision, changes } = publish.changeset
     const revision = reply.revision ?? baseRevision
     const footprint = changes.find(isCanvasChange)
-    if (footprint) showFootprint(cache, courseId, footprint)
-    store.submitted(publish, revision, how)
-    const read = store.courseChanged(revision)
+    if (footprint) cacheSubmittedFootprint(cache, courseId, footprint)
+    store.settleSubmit(publish, revision, how)
+    const read = store.rereadCourse(revision)
     // A course that was merged into another one can't be read any more.
     if (changes.some(change => change.op === 'mergeListings' && change.survivorId !== courseId))
       return
@@ -211,11 +215,13 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     await atMost(mostReadingMs, read)
   }
 
-  async function finishEarlier(earlier: Publish): Promise<ChangesetReply | null> {
+  async function finishEarlier(earlier: SubmitAttempt): Promise<ChangesetReply | null> {
     try {
       await store.submitting(earlier)
-      const reply = await answered(client.submitChangeset(courseId, earlier.changeset, earlier.id))
-      await taken(earlier, reply, 'repeated')
+      const reply = await withAnswerTimeout(
+        client.submitChangeset(courseId, earlier.changeset, earlier.id),
+      )
+      await applySubmitReply(earlier, reply, 'repeated')
       return reply
     } catch (error) {
       if (isSubmitInDoubt(error as ServerError)) throw inDoubt(error as ServerError)
@@ -236,7 +242,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     if (error.status === 409 && error.code === 'changeset_conflict') {
       store.showObjections({ conflicts: objections(details?.conflicts, posted) })
       // Shows the other's change to a player who keeps it.
-      courseChanged().catch(() => {})
+      rereadCourse().catch(() => {})
     } else if (error.status === 422 && error.code === 'changeset_refused') {
       store.showObjections({ refused: objections(details?.refused, posted) })
     }
@@ -254,9 +260,9 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
   return {
     /** After anything else that gave the course a new version: the next submit asks what clashes with that. */
-    courseChanged(): Promise<void> {
+    rereadCourse(): Promise<void> {
       store.clearConflicts()
-      return courseChanged()
+      return rereadCourse()
     },
 
     /** A second press while the first is under way is the same submit. */
@@ -279,13 +285,13 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     /** Makes these changes part of the course alone; whatever else is in the draft stays there. */
     submitNow(changes: readonly DraftChange[], comment: string): Promise<SubmitReply> {
       const placesIn = () =>
-        new Map(store.lists().flatMap(list => list.map(change => [placeOf(change), change])))
+        new Map(store.lists().flatMap(list => list.map(change => [overwriteKeyOf(change), change])))
       const before = placesIn()
       return inTurn(() => {
         // While an earlier submit took its time, the draft may have got others, or they went in.
         const now = placesIn()
         const wanted = changes.flatMap(change => {
-          const place = placeOf(change)
+          const place = overwriteKeyOf(change)
           return before.has(place) ? (now.get(place) ?? []) : change
         })
         const sent = { lists: [wanted], mapOpposites: [], gameEdits: [] }
@@ -311,7 +317,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
         options,
         footprint,
       )
-      const shared = sharedTeeName(content, store.view().rowLabels.teeNames)
+      const shared = duplicateTeeNameMessage(content, store.view().rowLabels.teeNames)
       if (unnamed > 0 || shared) throw new Error(shared ?? unnamedTeeText)
       try {
         const reply = await locked(() => client.proposeAddCourse(proposal))

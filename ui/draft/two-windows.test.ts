@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { DraftedCard } from '../../course/draft/card/card-rows'
+import type { StoredCard } from '../../course/draft/card/card-rows'
 import { pushMapBatch } from '../../course/draft/changes/map-history'
 import type { DraftList } from '../../course/draft/content/draft-lists'
 import { compactChanges } from '../../course/draft/submit/compact-changes'
@@ -11,7 +11,7 @@ import { testAccount } from '../frame/test-app'
 import { courseDraftOperations } from './course-draft'
 import { createDraftStore } from './draft-store'
 import { createOpenDrafts } from './open-drafts'
-import type { draftSubmits } from './submit-draft'
+import type { createDraftSubmitter } from './submit-draft'
 import { forgetfulJournal } from './sync/draft-journal'
 import type { DraftClient } from './sync/draft-saver'
 
@@ -51,7 +51,7 @@ function twoWindows({ saveMs = 0 } = {}) {
     const renewed = vi.fn(async () => {})
     const course = { readAgain: renewed, readUpTo }
     const store = createDraftStore('c1', client, forgetfulJournal, course)
-    const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
+    const operations = courseDraftOperations(store, {} as ReturnType<typeof createDraftSubmitter>)
     store.open()
     await vi.advanceTimersByTimeAsync(0)
     const looks = () =>
@@ -68,10 +68,7 @@ function twoWindows({ saveMs = 0 } = {}) {
   }
 }
 
-const cardOf = (
-  holes: DraftedCard['holes'],
-  yardages: DraftedCard['yardages'] = [],
-): DraftedCard => ({
+const cardOf = (holes: StoredCard['holes'], yardages: StoredCard['yardages'] = []): StoredCard => ({
   course: { clubId: null },
   holes,
   tees: [{ id: 'white', name: 'White', isCombo: false }],
@@ -440,7 +437,7 @@ test('a course that was changed while it was closed is read anew before it can b
   expect(await visit()).toBe(true)
   // As after a submit, when the page has read the course by itself.
   revision = '3'
-  await drafts.find(ann.user.id, 'c1', cache).store.courseChanged(revision)
+  await drafts.find(ann.user.id, 'c1', cache).store.rereadCourse(revision)
   expect(await visit()).toBe(false)
   vi.unstubAllGlobals()
 })

@@ -5,7 +5,7 @@ import type { DraftContent } from '../../course/draft/content/draft-content'
 import { openScreen } from '../kit/test-screen'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { createDraftStore } from './draft-store'
-import type { draftSubmits } from './submit-draft'
+import type { createDraftSubmitter } from './submit-draft'
 import { forgetfulJournal } from './sync/draft-journal'
 import type { DraftClient } from './sync/draft-saver'
 import { DraftContext, useDraft } from './use-draft'
@@ -25,7 +25,7 @@ function Ground({ course, readAt }: { course: string; readAt: number }) {
 
 async function openGround() {
   const store = createDraftStore('new', {} as DraftClient, forgetfulJournal)
-  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
+  const operations = courseDraftOperations(store, {} as ReturnType<typeof createDraftSubmitter>)
   const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
   const draw = (course: string, readAt: number) => (
     <DraftContext value={source}>
@@ -46,7 +46,7 @@ async function openGround() {
 test('what was submitted stays in sight until the course is read with it', async () => {
   const { store, text, show, setGrass } = await openGround()
   await act(async () => {
-    store.patch({ unread: [{ content: store.state().content, since: 2 }] })
+    store.patch({ unreadSubmits: [{ content: store.state().content, since: 2 }] })
     store.empty()
   })
   expect(text()).toBe('desert')

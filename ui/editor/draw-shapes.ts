@@ -2,7 +2,7 @@
 
 import { clampToBox, samePoint } from '../../course/geometry/canvas-geometry'
 import type { Point } from '../../course/geometry/point'
-import type { LayoutFeature, RenderType } from '../../course/layout/records'
+import type { LayoutFeature, RenderType } from '../../course/layout/layout-document'
 import { toggled } from '../kit/toggled'
 import { pointDistance } from './canvas/hit-tests'
 import { isOutlineSurface } from './canvas/surface-kinds'

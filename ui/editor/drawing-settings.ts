@@ -1,5 +1,5 @@
 /** What the next drawn or traced shape will be like. */
-import type { LayoutFeature, RenderType } from '../../course/layout/records'
+import type { LayoutFeature, RenderType } from '../../course/layout/layout-document'
 import {
   defaultRenderType,
   isLineSurface,

@@ -3,7 +3,7 @@
  * without that edit, and the shape would jump back. So it waits: when the drag ends, the edit is reported
  * first, and then laid over the newest document.
  */
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import type { ImageryOverlay } from '../map/canvas-assets'
 import type { EditorBodyInputs, FeatureEdits } from './editor-inputs'
 import type { EditorDocument } from './editor-state'

@@ -1,7 +1,7 @@
 /** What a page that shows the map editor gives it, hears from it and may ask of it. */
 import type { ReactNode } from 'react'
 import type { Point } from '../../course/geometry/point'
-import type { LayoutFeature, RenderType } from '../../course/layout/records'
+import type { LayoutFeature, RenderType } from '../../course/layout/layout-document'
 import type { ValueStore } from '../frame/value-store'
 import type { CourseCanvasAssets, ImageryOverlay } from '../map/canvas-assets'
 import type { EditorDocument, EditorTool, EditorViewport, SplineDocument } from './editor-state'

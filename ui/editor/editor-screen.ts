@@ -1,6 +1,6 @@
 /** What the editor's view offers the panels, toolbar and dialogs that stand in it. */
 import { createContext, useContext } from 'react'
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import type { ValueStore } from '../frame/value-store'
 import type { DrawingSettings } from './drawing-settings'
 import type { EditorBodyInputs } from './editor-inputs'

@@ -1,5 +1,5 @@
 import { createContext, useCallback, useContext, useSyncExternalStore } from 'react'
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import type { EditorSession } from './editor-session'
 import type { MapGestures } from './view/map-gestures'
 

@@ -3,7 +3,7 @@
  * doing and what the panels have set. Made once, so that handlers never see an old render.
  */
 import type { Point } from '../../course/geometry/point'
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import { createValueStore, type ValueStore } from '../frame/value-store'
 import type { ShiftStore } from './canvas/course-painter'
 import { type DrawingSettings, forSurface, initialDrawingSettings } from './drawing-settings'

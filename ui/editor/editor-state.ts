@@ -2,7 +2,12 @@
 import type { CourseStyle } from '../../course/catalogs/look/course-look'
 import type { MixShare } from '../../course/catalogs/trees/regional-planting-mixes'
 import type { Point } from '../../course/geometry/point'
-import type { HoleLayout, LayoutFeature, LayoutLayer, NodeType } from '../../course/layout/records'
+import type {
+  HoleLayout,
+  LayoutFeature,
+  LayoutLayer,
+  NodeType,
+} from '../../course/layout/layout-document'
 import type { ImageryOverlay } from '../map/canvas-assets'
 
 export type EditorTool = 'select' | 'spline' | 'magicWand'

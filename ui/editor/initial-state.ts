@@ -1,5 +1,5 @@
 /** The state of an editor that was just opened on a course. */
-import type { HoleLayout, LayoutLayer } from '../../course/layout/records'
+import type { HoleLayout, LayoutLayer } from '../../course/layout/layout-document'
 import type { CourseCanvasAssets, ImageryOverlay } from '../map/canvas-assets'
 import type { SplineEditorState } from './editor-state'
 

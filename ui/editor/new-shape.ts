@@ -1,7 +1,7 @@
 import { defaultPointRadius } from '../../course/catalogs/surfaces/surface-widths'
 import type { Point } from '../../course/geometry/point'
+import type { LayoutFeature, RenderType } from '../../course/layout/layout-document'
 import { newSplineId } from '../../course/layout/provisional-ids'
-import type { LayoutFeature, RenderType } from '../../course/layout/records'
 import { catmullRomToBezier, straightControls } from './bezier/bezier-controls'
 import { surfaceColour } from './canvas/surface-colours'
 import { isStraightSurface } from './canvas/surface-kinds'

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { HoleLayout, LayoutFeature } from '../../course/layout/records'
+import type { HoleLayout, LayoutFeature } from '../../course/layout/layout-document'
 import type { ImageryTile } from '../map/canvas-assets'
 import type { SplineDocument } from './editor-state'
 import { initialEditorState, outerImageryOverlays, viewSquareOf } from './initial-state'

@@ -4,7 +4,7 @@ import {
   isSurfaceClass,
   pathTypeSurfaces,
 } from '../../course/catalogs/surfaces/surface-classes'
-import type { HoleLayout, LayoutFeature, Pin } from '../../course/layout/records'
+import type { HoleLayout, LayoutFeature, Pin } from '../../course/layout/layout-document'
 import type { CourseCanvasAssets, ImageryOverlay } from '../map/canvas-assets'
 import { toBezierFeature } from './bezier/to-bezier-feature'
 import type {

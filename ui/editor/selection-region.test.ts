@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Point } from '../../course/geometry/point'
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import type { SelectionRegion } from './editor-inputs'
 import { boxRegion, extendBrushStroke, regionCovers } from './selection-region'
 import { shape, square } from './shapes.fixture'

@@ -7,7 +7,7 @@ import {
 } from '../../course/geometry/canvas-geometry'
 import type { AxisBox, Point } from '../../course/geometry/point'
 import { pointInRing } from '../../course/geometry/point-in-ring'
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import { curveOvershoot, shapeBounds } from './canvas/shape-bounds'
 import { sampledOutline } from './canvas/shape-outline'
 import { isOutlineSurface } from './canvas/surface-kinds'

@@ -1,5 +1,5 @@
 import type { Point, Ring } from '../../course/geometry/point'
-import type { LayoutFeature, LayoutLayer } from '../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../course/layout/layout-document'
 import type { CourseCanvasAssets } from '../map/canvas-assets'
 import type { EditorAction, SplineEditorState } from './editor-state'
 import { initialEditorState } from './initial-state'

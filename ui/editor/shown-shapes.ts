@@ -1,5 +1,5 @@
 /** Which shapes the map shows: by their layer, one by one, and by groups. */
-import type { LayoutFeature, LayoutLayer } from '../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../course/layout/layout-document'
 import {
   defaultVisibilityGroups,
   type VisibilityGroupId,

@@ -4,8 +4,8 @@ import {
   expiredLogin,
   forgetRefusedLogin,
   isLoginRefused,
-  loginExpired,
-  untilSignedIn,
+  loginExpiredText,
+  retryAfterSignIn,
 } from './password-needed'
 import { getSession } from './session'
 
@@ -20,7 +20,7 @@ export async function readWithLogin<Answer>(
 ): Promise<Answer> {
   const auth = currentApiAuth()
   if (!auth) {
-    const reason = expiredLogin.get() ? loginExpired : 'Not signed in'
+    const reason = expiredLogin.get() ? loginExpiredText : 'Not signed in'
     throw Object.assign(new Error(reason), { status: 401 })
   }
   try {
@@ -33,4 +33,4 @@ export async function readWithLogin<Answer>(
 
 /** The same for what the player has pressed, who signs in again where their login has expired. */
 export const withLogin = <Answer>(ask: (auth: ApiAuth) => Promise<Answer>) =>
-  untilSignedIn(() => readWithLogin(ask))
+  retryAfterSignIn(() => readWithLogin(ask))

@@ -11,7 +11,7 @@ import {
 import { dismissToasts } from '../kit/toast'
 import { authApi } from './api/auth'
 import { forgetKeptMaps } from './kept-maps'
-import { expiredLogin, isLoginRefused, playerHere } from './password-needed'
+import { currentPlayerId, expiredLogin, isLoginRefused } from './password-needed'
 import {
   type AuthSession,
   clearSession,
@@ -94,7 +94,7 @@ export function AuthProvider({
     }
 
     async function removeAccount(userId: string) {
-      const isCurrent = playerHere() === userId
+      const isCurrent = currentPlayerId() === userId
       if (isCurrent) authApi.logout()
       const remaining = listAccounts().filter(account => account.user.id !== userId)
       storeAccounts(remaining)
@@ -120,7 +120,7 @@ export function AuthProvider({
       },
 
       async logout() {
-        const current = playerHere()
+        const current = currentPlayerId()
         if (multiAccount && current) {
           await removeAccount(current)
         } else {

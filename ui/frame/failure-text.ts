@@ -4,7 +4,7 @@ import {
   unreachableCode,
 } from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
-import { expiredLogin, isLoginRefused, loginExpired } from './password-needed'
+import { expiredLogin, isLoginRefused, loginExpiredText } from './password-needed'
 
 /** Each browser has its own words for a request that got no answer. */
 const unanswered = /^(failed to fetch|fetch failed|network ?error|load failed)/i
@@ -18,7 +18,7 @@ export const isUnreachable = (error: unknown): boolean =>
 /** What a failed call said about itself, or the caller's own sentence. */
 export function failureText(error: unknown, fallback: string): string {
   if (isUnreachable(error)) return serverUnreachable
-  if ((error as { code?: unknown } | null)?.code === loginRefusedCode) return loginExpired
+  if ((error as { code?: unknown } | null)?.code === loginRefusedCode) return loginExpiredText
   return (error instanceof Error && error.message) || fallback
 }
 

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { keepNews } from '../../bridge/host-job-news'
 import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../bridge/types/host-job'
 import { getBridge } from './bridge'
-import { playerHere } from './password-needed'
+import { currentPlayerId } from './password-needed'
 
 /** The host's jobs: those that run, and those whose end the player has not seen yet. */
 export function useHostJobs(): readonly HostJob[] {
@@ -73,13 +73,13 @@ export const joinHostJob = <K extends HostJobKind>(_kind: K, { id }: HostJob) =>
  * Shows how work ended that this page began, wherever the player is by then. Once another player has
  * signed in it shows nothing: the host keeps the end of a job for its own player.
  */
-export async function showOwnEnd<Answer, Shown>(
+export async function showEndToSamePlayer<Answer, Shown>(
   answer: Promise<Answer>,
   show: (answer: Promise<Answer>) => Promise<Shown>,
 ): Promise<Shown | undefined> {
-  const player = playerHere()
+  const player = currentPlayerId()
   await answer.catch(() => {})
-  return playerHere() === player ? show(answer) : undefined
+  return currentPlayerId() === player ? show(answer) : undefined
 }
 
 /** The reason to abort with when a page is left: jobs that it began end, those it joined go on. */

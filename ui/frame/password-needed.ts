@@ -5,7 +5,7 @@ import { createValueStore } from './value-store'
 /** Null while the player's login is good; then whether the page is asking for the password. */
 export const expiredLogin = createValueStore<'asking' | 'put off' | null>(null)
 
-export const loginExpired = 'Your session expired. Please log in again.'
+export const loginExpiredText = 'Your session expired. Please log in again.'
 
 let refused: AuthSession | null = null
 
@@ -19,7 +19,7 @@ export function forgetRefusedLogin(token: string) {
 }
 
 /** Whose page this is, also once their login has expired. */
-export const playerHere = () =>
+export const currentPlayerId = () =>
   getSession()?.user.id ?? (expiredLogin.get() ? refused?.user.id : undefined)
 
 /** The list of accounts keeps a login that has expired. */
@@ -44,19 +44,20 @@ const asked = new WeakSet<object>()
  * For what a player has pressed: refused for want of a good login, it asks for the password and goes
  * on with the new login. Putting that off is an answer, and no other player's login will do.
  */
-export async function untilSignedIn<Answer>(press: () => Promise<Answer>): Promise<Answer> {
-  const player = playerHere()
+export async function retryAfterSignIn<Answer>(press: () => Promise<Answer>): Promise<Answer> {
+  const player = currentPlayerId()
   const token = getSession()?.tokens.accessToken
   try {
     return await press()
   } catch (error) {
-    if (!isLoginRefused(error) || asked.has(error as object) || playerHere() !== player) throw error
+    if (!isLoginRefused(error) || asked.has(error as object) || currentPlayerId() !== player)
+      throw error
     asked.add(error as object)
     await passwordAnswer()
     const session = getSession()
     if (session?.user.id !== player || session?.tokens.accessToken === token) throw error
   }
-  return untilSignedIn(press)
+  return retryAfterSignIn(press)
 }
 
 /** Comes at once where no login has expired. */

@@ -4,7 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverUnreachable, unreachableCode } from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
 import { ApiError } from './api/request'
-import { expiredLogin, forgetRefusedLogin, untilSignedIn } from './password-needed'
+import { expiredLogin, forgetRefusedLogin, retryAfterSignIn } from './password-needed'
 import { queryClient } from './query-client'
 import { saveSession } from './session'
 import { testAccount } from './test-app'
@@ -69,7 +69,7 @@ test('a refused press asks for the password, and goes on with the new login', as
   const refused = () => Promise.reject(new ApiError('Your session expired', 401))
   const write = vi.fn(refused)
   const press = () =>
-    new MutationObserver(queryClient, { mutationFn: () => untilSignedIn(write) }).mutate()
+    new MutationObserver(queryClient, { mutationFn: () => retryAfterSignIn(write) }).mutate()
   expiredLogin.set('put off')
   const saved = press()
   await vi.advanceTimersByTimeAsync(5000)

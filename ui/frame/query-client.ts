@@ -1,7 +1,7 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
 import { failureText, showFailure } from './failure-text'
 import { isLoginRefused } from './password-needed'
-import { untilServerAnswers } from './until-read'
+import { serverRefetchInterval } from './refetch-intervals'
 
 /** What the player was told of the reads that fail, until they succeed or are opened anew. */
 const toldFailures = new WeakMap<object, string>()
@@ -31,7 +31,7 @@ export const queryClient = new QueryClient({
       // Off by itself in that mode: a page whose reads failed would stay as it is.
       refetchOnReconnect: true,
       // A server that was away comes back without the browser noticing.
-      refetchInterval: untilServerAnswers,
+      refetchInterval: serverRefetchInterval,
     },
     mutations: { networkMode: 'always' },
   },

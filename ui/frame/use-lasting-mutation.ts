@@ -9,7 +9,7 @@ import {
 import { useEffect, useState } from 'react'
 import { showToast } from '../kit/toast'
 import { failureText } from './failure-text'
-import { untilSignedIn } from './password-needed'
+import { retryAfterSignIn } from './password-needed'
 import { useIsHere } from './use-is-here'
 
 export type LastingMutation<Reply, Sent, Result> = UseMutationOptions<
@@ -36,7 +36,7 @@ export function useLastingMutation<Reply, Sent, Result>({
   const isHere = useIsHere()
   const lasting: typeof options = {
     ...options,
-    mutationFn: (...given) => untilSignedIn(() => options.mutationFn!(...given)),
+    mutationFn: (...given) => retryAfterSignIn(() => options.mutationFn!(...given)),
     ...(options.mutationKey && { gcTime: Infinity }),
     meta: {
       get quiet() {

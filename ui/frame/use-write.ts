@@ -1,9 +1,9 @@
 import { type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { isSame } from '../../course/basics/is-same'
-import { playerHere } from './password-needed'
+import { currentPlayerId } from './password-needed'
 import { readAnew } from './read-anew'
-import { isPassing } from './until-read'
+import { isWorthRetrying } from './refetch-intervals'
 import { type LastingMutation, useUnfinishedWrite } from './use-lasting-mutation'
 import { useSingleMutation } from './use-single-mutation'
 
@@ -37,12 +37,12 @@ export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Repl
       const isAgain = last !== undefined && isSame(last.sent, sent)
       const madeBefore = isAgain ? await last.find() : undefined
       if (madeBefore !== undefined) return madeBefore
-      const player = playerHere()
+      const player = currentPlayerId()
       try {
         return await write(sent)
       } catch (error) {
         // The next player's login may not look for it.
-        if (!findMade || !isPassing(error) || playerHere() !== player) throw error
+        if (!findMade || !isWorthRetrying(error) || currentPlayerId() !== player) throw error
         // The first try knows best what was there before.
         const find = isAgain ? last.find : () => findMade(sent)
         unanswered.last = { sent, find }

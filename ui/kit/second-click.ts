@@ -18,6 +18,6 @@ export const onRemoveClick =
   }
 
 /** For the button of a form that stays: the second click would send it again. */
-export const sendOnFirstClick = (event: MouseEvent) => {
+export const preventDoubleSubmit = (event: MouseEvent) => {
   if (event.detail > 1) event.preventDefault()
 }

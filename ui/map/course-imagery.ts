@@ -8,7 +8,7 @@ import type {
 } from '../../server/types/course-imagery'
 import { directoryApi } from '../frame/api/server'
 import { buildConfig } from '../frame/build-config'
-import { isPassing, untilRead } from '../frame/until-read'
+import { isWorthRetrying, unreadRefetchInterval } from '../frame/refetch-intervals'
 
 const imagerySources = ['google', 'bing', 'esri'] as const satisfies ImagerySource[]
 
@@ -30,8 +30,8 @@ export const courseImageryQuery = (courseId: string) =>
     queryFn: () => loadCourseImagery(courseId),
     // A course without pictures may get them while its next step is opened.
     staleTime: ({ state }) => (state.data ? 600_000 : 5_000),
-    retry: (failures, error) => failures < 2 && isPassing(error),
-    refetchInterval: untilRead,
+    retry: (failures, error) => failures < 2 && isWorthRetrying(error),
+    refetchInterval: unreadRefetchInterval,
   })
 
 /** `data` is null for a course without pictures. */

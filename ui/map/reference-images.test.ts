@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SourceUnit } from '../../course/sources/document/document'
+import type { SourceUnit } from '../../course/sources/document/prepared-sources'
 import {
   movedReferenceImages,
   type ReferenceImage,

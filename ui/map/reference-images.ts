@@ -1,6 +1,6 @@
 /** Pictures that players lay under a course: old aerials, course maps. */
 import type { Point } from '../../course/geometry/point'
-import type { PreparedSources } from '../../course/sources/document/document'
+import type { PreparedSources } from '../../course/sources/document/prepared-sources'
 import type { ImageryOverlay } from './canvas-assets'
 import { type CourseFrame, frameProjectors } from './frame-fit'
 

@@ -1,7 +1,7 @@
 /** Draws a built layout as it stands, bottom layer first, in canvas metres. */
 
+import type { HoleLayout, LayoutDocument, LayoutFeature } from '../../course/layout/layout-document'
 import { riverOutline } from '../../course/layout/lines/river-outline'
-import type { HoleLayout, LayoutDocument, LayoutFeature } from '../../course/layout/records'
 
 export interface LayoutView {
   /** The canvas point in the middle of the picture. */

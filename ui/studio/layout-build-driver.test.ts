@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { BuildCourse } from '../../course/layout/layout-builds'
-import type { SourceEdit } from '../../course/sources/document/document'
 import { encodePreparedSources } from '../../course/sources/document/encode-sources'
+import type { SourceEdit } from '../../course/sources/document/prepared-sources'
 import type { LayoutReply } from '../../workers/course-map'
 import type { LayoutResult } from './layout-build-driver'
 import { settled, startedWorkers } from './map-worker.fixture'

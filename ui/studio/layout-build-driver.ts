@@ -1,10 +1,10 @@
 import { type BuildCourse, type BuildReply, buildLayout } from '../../course/layout/layout-builds'
+import type { LayoutDocument } from '../../course/layout/layout-document'
 import { mergeBuildPatch } from '../../course/layout/layout-patch'
 import type { NativeGround } from '../../course/layout/project-sources'
-import type { LayoutDocument } from '../../course/layout/records'
 import { type CourseFailure, failedReply } from '../../course/sources/document/course-failure'
-import type { SourceEdit } from '../../course/sources/document/document'
-import { sourcesUpdate } from '../../course/sources/document/sources-update'
+import type { SourceEdit } from '../../course/sources/document/prepared-sources'
+import { diffSources } from '../../course/sources/document/sources-update'
 import type { OsmGolf } from '../../course/sources/map/map-context'
 import type { LayoutRequest as LayoutMessage, LayoutReply } from '../../workers/course-map'
 import { type Content, keptMap } from '../frame/kept-maps'
@@ -37,7 +37,7 @@ function madeFrom({ course, edits, ground: nativeGround }: LayoutRequest): Conte
   const { sources, ground, ...around } = course
   const tiles = ground && 'tiles' in ground ? ground.tiles : []
   const heights = ground && 'raw' in ground ? [ground.raw] : tiles.map(({ bytes }) => bytes)
-  const update = sourcesUpdate(trace.sources, sources)
+  const update = diffSources(trace.sources, sources)
   const rest = JSON.stringify([update, around, edits, nativeGround, tiles.map(({ key }) => key)])
   return [...trace.from, rest, ...heights]
 }
@@ -110,7 +110,7 @@ export class LayoutBuildDriver {
       ops,
       ground,
       isKept: kept?.text !== undefined,
-      ...(isNew && { sources: sourcesUpdate(latestTrace().sources, sources) }),
+      ...(isNew && { sources: diffSources(latestTrace().sources, sources) }),
       ...(isOpening && { around }),
     } satisfies LayoutMessage)
     if (kept?.text) this.#receive({ seq, json: kept.text })

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { Frame } from '../../course/geometry/frame'
-import type { LayoutDocument } from '../../course/layout/records'
+import type { LayoutDocument } from '../../course/layout/layout-document'
 import { SplineEditor } from '../editor/spline-editor'
 import { getBridge } from '../frame/bridge'
 import { buildConfig } from '../frame/build-config'

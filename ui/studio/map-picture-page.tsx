@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react'
 import { curvePathData } from '../../course/geometry/curve-path'
-import type { LayoutFeature } from '../../course/layout/records'
+import type { LayoutFeature } from '../../course/layout/layout-document'
 import { HelpHeading } from '../map/help-popover'
 import { useCanvasHillshade } from '../map/hillshade'
 import { MapCanvas, type MapScene } from '../map/map-canvas'

@@ -1,7 +1,7 @@
 /** Traces courses from what the server has captured, beside the page wherever workers can start. */
 import { CourseFailureError } from '../../course/sources/document/course-failure'
-import type { PreparedSources } from '../../course/sources/document/document'
-import { noSources, updatedSources } from '../../course/sources/document/sources-update'
+import type { PreparedSources } from '../../course/sources/document/prepared-sources'
+import { applySourcesUpdate, noSources } from '../../course/sources/document/sources-update'
 import type { StoredScenery } from '../../course/sources/map/scenery'
 import type { CourseSources } from '../../course/sources/trace/sources-from-rows'
 import type { SharedShape, UnreadyShapes } from '../../server/types/directory-course'
@@ -84,7 +84,7 @@ export async function traceCapturedShapes(
     }
     const traced = JSON.parse(json)
     if (traced.state !== 'ready') return traced
-    const sources = updatedSources(known.sources, traced.trace.sources)
+    const sources = applySourcesUpdate(known.sources, traced.trace.sources)
     if (traceKey === traces) latest = { sources, from }
     return { ...traced, trace: { ...traced.trace, sources } }
   } finally {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Frame } from '../../course/geometry/frame'
-import type { HoleLayout, LayoutDocument } from '../../course/layout/records'
+import type { HoleLayout, LayoutDocument } from '../../course/layout/layout-document'
 import type { CourseRows } from '../../course/sources/trace/trace-input'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
 import type { TraceRequest } from '../../workers/course-map'

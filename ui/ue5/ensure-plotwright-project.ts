@@ -2,7 +2,7 @@ import type { SyncResult } from '../../bridge/types/sync'
 import { currentApiAuth, withLogin } from '../frame/api-auth'
 import { getBridge } from '../frame/bridge'
 import { runHostJob } from '../frame/host-job'
-import { playerHere } from '../frame/password-needed'
+import { currentPlayerId } from '../frame/password-needed'
 
 /** An update can wait for another day; the player's work can't wait for a silent server. */
 const longestCheckMs = 30_000
@@ -28,7 +28,7 @@ export async function ensurePlotwrightProject(
     ]))
   signal?.throwIfAborted()
   if (installed && !hasUpdate) return
-  if (!playerHere()) throw new Error('Sign in to download the Plotwright project.')
+  if (!currentPlayerId()) throw new Error('Sign in to download the Plotwright project.')
 
   report?.(
     installed

@@ -2,7 +2,7 @@
  * Which of the game's species a tree becomes. The draw is seeded by a text of
  * the tree, so the same tree always becomes the same species.
  */
-import { remembered } from '../../basics/remembered'
+import { memoizeLatest } from '../../basics/memoize-latest'
 import { textHash } from '../../geometry/text-hash'
 import type { MixShare } from './regional-planting-mixes'
 import { createEvenDraw, sizeFitFilter } from './species-sizes'
@@ -98,7 +98,7 @@ export function lonLatSeed(lon: number, lat: number): string {
 }
 
 // All trees of a wood bring the same text, one after the other.
-const mixOfChoice = remembered((text: string): Pool => parseTreeMix(text))
+const mixOfChoice = memoizeLatest((text: string): Pool => parseTreeMix(text))
 
 function pickable(pool: Pool): Pool {
   const known = (entry: Readonly<MixShare>) => entry.weight > 0 && speciesById.has(entry.species)

@@ -4,7 +4,7 @@ import { backNineAddedField, cardDraftKey } from '../changes/card-draft-keys'
 import type { CardChange, CardValue } from '../changes/draft-change'
 import { cardChanges } from './card-changes'
 import { cardDraftsFromChanges } from './card-drafts-from-changes'
-import { type CardDraft, cardRowLabels, type DraftedCard } from './card-rows'
+import { type CardDraft, cardRowLabels, type StoredCard } from './card-rows'
 import { holeYardageCounts } from './hole-yardage-counts'
 
 const uuid = (kind: number, number: number) =>
@@ -14,7 +14,7 @@ const white = uuid(1, 1)
 const combo = uuid(1, 2)
 
 /** White has 300 yards on every hole; the other tee is a combination. */
-const card = (holeCount: number): DraftedCard => {
+const card = (holeCount: number): StoredCard => {
   const holes = Array.from({ length: holeCount }, (_, index) => ({
     id: uuid(2, index + 1),
     number: index + 1,

@@ -7,7 +7,7 @@ import {
   newYardageRef,
 } from '../changes/card-draft-keys'
 import type { AddTee, CardChange, CardValue } from '../changes/draft-change'
-import { type CardCells, type CardDraft, type DraftedCard, draftedTeeName } from './card-rows'
+import { type CardCells, type CardDraft, draftedTeeName, type StoredCard } from './card-rows'
 import { draftsOnCard } from './drafts-on-card'
 
 /** Tees that the draft adds, with what was typed into them. */
@@ -16,7 +16,7 @@ export type TeeCells = Omit<CardCells, 'removedTees'>
 /** `shown` is what the page has of them: somebody may be typing there. */
 export function cardDraftsFromChanges(
   changes: readonly CardChange[],
-  card: DraftedCard | null | undefined,
+  card: StoredCard | null | undefined,
   courseId: string,
   shown?: TeeCells,
 ): CardCells {

@@ -10,7 +10,7 @@ import {
 } from '../changes/card-draft-keys'
 import type { CardValue, FieldChange } from '../changes/draft-change'
 
-export type DraftedCard = {
+export type StoredCard = {
   course: { isNine?: boolean; clubId: string | null }
   holes: { id: string; number: number }[]
   tees: { id: string; name: string | null; isCombo: boolean }[]
@@ -67,7 +67,7 @@ export const draftedHoleNumber = (rowId: string) =>
   rowId.includes(newHoleRef('')) ? newHoleNumber(rowId) : 0
 
 export function cardRowLabels(
-  card: DraftedCard | null | undefined,
+  card: StoredCard | null | undefined,
   editedCells: CardDrafts,
   addedRows: readonly string[],
 ): CardRowLabels {
@@ -93,7 +93,7 @@ export function cardRowLabels(
 
 /** The holes that the card lacks; past the eighteenth, those that the draft reaches. */
 function addableHoleNumbers(
-  card: DraftedCard | null | undefined,
+  card: StoredCard | null | undefined,
   editedCells: CardDrafts,
   backNineAdded: boolean,
 ): number[] {

@@ -14,12 +14,12 @@ import {
   type CardCells,
   type CardDraft,
   type CardDrafts,
-  type DraftedCard,
   draftedHoleNumber,
+  type StoredCard,
 } from './card-rows'
 
 /** A card that now ends at the ninth hole would hide what was typed on later ones. */
-function withBackNine(editedCells: CardDrafts, holes: DraftedCard['holes']): CardDrafts {
+function withBackNine(editedCells: CardDrafts, holes: StoredCard['holes']): CardDrafts {
   if (isBackNineAdded(editedCells) || Math.max(0, ...holes.map(({ number }) => number)) !== 9) {
     return editedCells
   }
@@ -34,8 +34,8 @@ function withBackNine(editedCells: CardDrafts, holes: DraftedCard['holes']): Car
 /** What was typed for holes that somebody has taken off the card goes by their numbers, as for any that it lacks. */
 export function keepCellsOfGoneHoles<Cells extends CardCells>(
   cells: Cells,
-  before: DraftedCard | null,
-  { holes }: DraftedCard,
+  before: StoredCard | null,
+  { holes }: StoredCard,
 ): Cells {
   const gone = before?.holes.filter(({ id }) => holes.every(hole => hole.id !== id)) ?? []
   if (gone.length === 0) return cells
@@ -60,7 +60,7 @@ export function keepCellsOfGoneHoles<Cells extends CardCells>(
  * By their rows, the tees that were corrected while nobody knew that they had gone in: the draft would replace them.
  * Others may have filled in more of them since.
  */
-const correctedTees = ({ editedCells, addedRows, removedTees }: CardCells, { tees }: DraftedCard) =>
+const correctedTees = ({ editedCells, addedRows, removedTees }: CardCells, { tees }: StoredCard) =>
   new Map(
     addedRows.flatMap(rowId => {
       const before = editedCells.get(cardDraftKey({ table: 'tees', rowId, field: 'name' }))?.from
@@ -73,7 +73,7 @@ const correctedTees = ({ editedCells, addedRows, removedTees }: CardCells, { tee
  * Somebody else may have added the same holes or yardages meanwhile. What is the same there needs no
  * change any more.
  */
-export function draftsOnCard<Cells extends CardCells>(cells: Cells, card: DraftedCard): Cells {
+export function draftsOnCard<Cells extends CardCells>(cells: Cells, card: StoredCard): Cells {
   const { holes, yardages } = card
   const editedCells = withBackNine(cells.editedCells, holes)
   const tees = correctedTees(cells, card)

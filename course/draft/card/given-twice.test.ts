@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { HoleLayout, Pin } from '../../layout/records'
+import type { HoleLayout, Pin } from '../../layout/layout-document'
 import type { DraftChange } from '../changes/draft-change'
 import type { CardDraft } from './card-rows'
-import { sharedPinDay, sharedTeeName } from './given-twice'
+import { duplicatePinDayMessage, duplicateTeeNameMessage } from './given-twice'
 
 const called = (rowId: string, value: string): [string, CardDraft] => [
   `tees:${rowId}:name`,
@@ -26,7 +26,7 @@ test.each<[string, [string, CardDraft][], string[], string | undefined]>([
       rowId.startsWith('new:') ? [[rowId, String(value).trim()] as const] : [],
     )
     const teeNames = new Map([...Object.entries(stored), ...added])
-    const text = sharedTeeName({ editedCells: new Map(cells), removedTees }, teeNames)
+    const text = duplicateTeeNameMessage({ editedCells: new Map(cells), removedTees }, teeNames)
     expect(text?.split(':')[0]).toBe(told)
   },
 )
@@ -63,5 +63,5 @@ test.each<[string, DraftChange[], string | undefined]>([
   ],
   ['that is to be the second', [onFriday, { op: 'holeOrder', order: [2, 1] }], 'Hole 2'],
 ])('a hole %s has room for its pins', (_, changes, told) => {
-  expect(sharedPinDay(layouts, changes)?.split(':')[0]).toBe(told)
+  expect(duplicatePinDayMessage(layouts, changes)?.split(':')[0]).toBe(told)
 })

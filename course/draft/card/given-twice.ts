@@ -4,7 +4,7 @@
  */
 import { capitalise } from '../../basics/word-forms'
 import { pinKey } from '../../layout/holes/hole-anchors'
-import type { HoleLayout } from '../../layout/records'
+import type { HoleLayout } from '../../layout/layout-document'
 import { isNewRef } from '../changes/card-draft-keys'
 import type { DraftChange } from '../changes/draft-change'
 import { nameKey } from './card-drafts-from-changes'
@@ -18,9 +18,9 @@ const twice = (all: readonly Given[]): string | null =>
   all.find(one => one.isDrafted && all.some(other => other !== one && other.key === one.key))
     ?.text ?? null
 
-export const sharedTeeNameText = 'Another tee has this name. Give this one its own.'
+export const duplicateTeeNameText = 'Another tee has this name. Give this one its own.'
 
-export function sharedTeeName(
+export function duplicateTeeNameMessage(
   { editedCells, removedTees }: Pick<CardCells, 'editedCells' | 'removedTees'>,
   teeNames: DraftRowLabels['teeNames'],
 ): string | null {
@@ -31,13 +31,13 @@ export function sharedTeeName(
     return {
       key: nameKey(name),
       isDrafted: drafted !== '',
-      text: `${name} tee: ${sharedTeeNameText}`,
+      text: `${name} tee: ${duplicateTeeNameText}`,
     }
   })
   return twice(names)
 }
 
-export function sharedPinDay(
+export function duplicatePinDayMessage(
   layouts: readonly HoleLayout[],
   changes: readonly DraftChange[],
 ): string | null {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Ring } from '../../geometry/point'
-import type { HoleLayout } from '../../layout/records'
+import type { HoleLayout } from '../../layout/layout-document'
 import { checkHolePlacements, holeListWords, stepToDo } from './hole-checks'
 
 const square = (x: number, y: number, side: number): Ring => [

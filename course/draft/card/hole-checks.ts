@@ -2,7 +2,7 @@
 
 import { insideOrNear, passesThrough, toPoint } from '../../geometry/meets-ring'
 import type { Point, Ring } from '../../geometry/point'
-import type { HoleLayout } from '../../layout/records'
+import type { HoleLayout } from '../../layout/layout-document'
 
 export type HoleCheck = {
   number: number

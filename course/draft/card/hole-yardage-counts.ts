@@ -2,7 +2,7 @@
 
 import type { CardChange } from '../changes/draft-change'
 import { nameKey } from './card-drafts-from-changes'
-import type { DraftedCard } from './card-rows'
+import type { StoredCard } from './card-rows'
 
 export type HoleYardageCount = { number: number; par: number | null; yardages: number }
 
@@ -10,7 +10,7 @@ const isPositive = (value: unknown) => typeof value === 'number' && value > 0
 
 export function holeYardageCounts(
   holes: readonly HoleYardageCount[],
-  card: DraftedCard | null | undefined,
+  card: StoredCard | null | undefined,
   changes: readonly CardChange[],
 ): readonly HoleYardageCount[] {
   if (!card || changes.length === 0) return holes

@@ -7,7 +7,7 @@
  */
 import type { TreeMixEntry } from '../../catalogs/trees/tree-mix'
 import type { LatLon, Point, Ring } from '../../geometry/point'
-import type { SourceEdit } from '../../sources/document/document'
+import type { SourceEdit } from '../../sources/document/prepared-sources'
 import type { LayoutAdd, LayoutMove, LayoutOp, LayoutRemove, LayoutRetag } from './layout-ops'
 
 export type { LayoutAdd, LayoutMove, LayoutOp, LayoutRemove, LayoutRetag, SourceEdit }

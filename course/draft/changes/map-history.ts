@@ -1,5 +1,5 @@
 /** The map edits of a draft: one batch for each gesture, with the place that undo has reached. */
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import { compactSourceEdits } from '../../sources/document/compact-source-edits'
 import { layerOpsOnly, mapOpsOnly } from './change-keys'
 import type { GroundBlockChange, HoleOrder, MapBatchChange } from './draft-change'
@@ -52,7 +52,7 @@ const mostBatches = 900
 const keptLength = 4 * 1024 * 1024
 const mostLength = 8 * 1024 * 1024
 
-export const batchJsonLength = rememberedOf(
+export const batchJsonLength = memoizePerRecord(
   (batch: readonly object[]) => JSON.stringify(batch).length,
 )
 

@@ -2,9 +2,9 @@
  * Everything a player has changed on one course and not submitted yet, as one record, and the
  * edits of it. An edit that changes nothing gives the same record back.
  */
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { cardDraftsFromChanges } from '../card/card-drafts-from-changes'
-import type { CardCells, CardDraft, CardDrafts, DraftedCard } from '../card/card-rows'
+import type { CardCells, CardDraft, CardDrafts, StoredCard } from '../card/card-rows'
 import { sameJson } from '../changes/canonical-value'
 import { cardDraftKey, isNewRef } from '../changes/card-draft-keys'
 import { changeKey } from '../changes/change-keys'
@@ -53,7 +53,7 @@ export const emptyDraft: DraftContent = {
 
 export function draftFromLists(
   { card: cardChanges, ...parts }: SplitDraft,
-  card: DraftedCard | null,
+  card: StoredCard | null,
   courseId: string,
   shown?: DraftContent,
 ): DraftContent {

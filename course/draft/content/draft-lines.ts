@@ -1,11 +1,11 @@
 /** Lists the changes of a draft, each with its place in it, and counts them for the player. */
 
-import { remembered } from '../../basics/remembered'
-import type { HoleLayout } from '../../layout/records'
-import type { PreparedSources } from '../../sources/document/document'
+import { memoizeLatest } from '../../basics/memoize-latest'
+import type { HoleLayout } from '../../layout/layout-document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { cardChanges, isNewClubUnnamed } from '../card/card-changes'
 import type { CardRowLabels, DraftRowLabels } from '../card/card-rows'
-import { sharedPinDay, sharedTeeName } from '../card/given-twice'
+import { duplicatePinDayMessage, duplicateTeeNameMessage } from '../card/given-twice'
 import { changeKey, isLayerOp, isSourceEdit, waterKey } from '../changes/change-keys'
 import type {
   CanvasChange,
@@ -24,7 +24,7 @@ import { isFootprintUnbuilt, unbuiltFootprint } from './footprint-blocker'
  * thousands.
  */
 export function createLineReader() {
-  const card = remembered(
+  const card = memoizeLatest(
     (
       editedCells: DraftContent['editedCells'],
       addedRows: DraftContent['addedRows'],
@@ -38,30 +38,30 @@ export function createLineReader() {
       return { lines, unnamed: unnamed.length }
     },
   )
-  const align = remembered(({ survey, canopy, overlays }: DraftContent['align']): DraftLine[] =>
+  const align = memoizeLatest(({ survey, canopy, overlays }: DraftContent['align']): DraftLine[] =>
     [survey, canopy, ...overlays.values()].flatMap(change =>
       change ? [{ change, origin: { part: 'align' } }] : [],
     ),
   )
   const slotReader = (slot: SlotName) =>
-    remembered((changes: readonly DraftChange[]): DraftLine[] =>
+    memoizeLatest((changes: readonly DraftChange[]): DraftLine[] =>
       changes.map(change => ({ change, origin: { part: 'slot', slot, key: changeKey(change) } })),
     )
   const slots = { terrain: slotReader('terrain'), layout: slotReader('layout') }
-  const look = remembered((edits: DraftContent['look']): DraftLine[] =>
+  const look = memoizeLatest((edits: DraftContent['look']): DraftLine[] =>
     [...edits].map(([field, { value, from }]) => ({
       change: { op: 'look', field, value, from },
       origin: { part: 'look' },
     })),
   )
-  const map = remembered((history: MapHistory): DraftLine[] =>
+  const map = memoizeLatest((history: MapHistory): DraftLine[] =>
     batchesInForce(history).flatMap(batch =>
       batch
         .filter(change => change.op !== 'holeOrder')
         .map(change => ({ change, origin: { part: isLayerOp(change) ? 'layers' : 'map' } })),
     ),
   )
-  const all = remembered(
+  const all = memoizeLatest(
     (
       merge: DraftContent['merge'],
       overruled: DraftContent['overruled'],
@@ -181,8 +181,8 @@ export function draftBlockers(
     isUnbuilt ? unbuiltFootprint[isLauncher ? 'launcher' : 'web'] : null,
     unnamed > 0 ? (unnamed === 1 ? unnamedTeeText : several) : null,
     isNewClubUnnamed(editedCells) ? unnamedClubText : null,
-    sharedTeeName(content, teeNames),
-    sharedPinDay(layouts, slots.layout),
+    duplicateTeeNameMessage(content, teeNames),
+    duplicatePinDayMessage(layouts, slots.layout),
   ]
   return texts.filter(text => text !== null)
 }

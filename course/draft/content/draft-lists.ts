@@ -1,6 +1,6 @@
 /** The form in which a draft is saved: a list of changes for each gesture, and one for the rest. */
 
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import { isCardChange, isMapBatchChange } from '../changes/change-keys'
 import type {
   AlignChange,
@@ -26,7 +26,7 @@ export type DraftList = readonly DraftChange[]
 const most = 1000
 
 /** The same parts each time: what is stored is told by identity. */
-const partsOf = rememberedOf((list: DraftList): DraftList[] =>
+const partsOf = memoizePerRecord((list: DraftList): DraftList[] =>
   Array.from({ length: Math.ceil(list.length / most) }, (_, index) =>
     list.slice(index * most, (index + 1) * most),
   ),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { noRowLabels } from '../card/card-rows'
 import type {
   DraftLine,

@@ -1,7 +1,7 @@
 /** Lists a draft for its player: every change in words, by step and by the thing that changed. */
 
 import { capitalise, countNoun } from '../../basics/word-forms'
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import type { CardDrafts, DraftRowLabels } from '../card/card-rows'
 import { isLayerOp, isSourceEdit } from '../changes/change-keys'
 import type { DraftLine, LayerChange, MapBatchChange } from '../changes/draft-change'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { FeatureSource, LayoutDocument, LayoutFeature } from '../../layout/records'
-import type { PreparedSources } from '../../sources/document/document'
+import type { FeatureSource, LayoutDocument, LayoutFeature } from '../../layout/layout-document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { shapeRowNamer } from './shape-rows'
 
 //  Two courses: the draft deleted `old` and `dry`, and drew `new`; `pond` stands in both, now with `islet`.

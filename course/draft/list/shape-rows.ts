@@ -1,8 +1,8 @@
 /** Finds the place of a changed shape in the list of changes: its step, and its name there. */
 
-import type { LayoutDocument } from '../../layout/records'
+import type { LayoutDocument } from '../../layout/layout-document'
 import { once } from '../../once'
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { holesRenumbered } from '../shapes/map-edit-subjects'
 import { sourceKeyOf } from '../shapes/shape-keys'
 import { shapeTitles } from '../shapes/shape-names'

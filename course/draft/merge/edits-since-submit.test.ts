@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { isSourceEdit } from '../changes/change-keys'
 import type { AddTee, DraftChange } from '../changes/draft-change'
 import { editsSinceSubmit } from './edits-since-submit'
@@ -64,7 +64,12 @@ const tree: DraftChange = {
   edit: { op: 'add', ref: 'new:1', tree: { lon: 0, lat: 0 } },
 }
 
-type Case = { sent: DraftChange[]; now: DraftChange[]; left: DraftChange[]; stuck?: DraftChange[] }
+type Case = {
+  sent: DraftChange[]
+  now: DraftChange[]
+  left: DraftChange[]
+  submittedDespiteUndo?: DraftChange[]
+}
 
 test.each<[string, Case]>([
   ['nothing was done since', { sent: [grass('y', 'x')], now: [grass('y', 'x')], left: [] }],
@@ -136,8 +141,11 @@ test.each<[string, Case]>([
       left: [{ ...moved(2, 1), key: 'tee-2-White', holeNumber: 2 } as DraftChange],
     },
   ],
-  ['a tree, which nothing takes back', { sent: [tree], now: [], left: [], stuck: [tree] }],
-])('%s is left of a draft that went in', (_, { sent, now, left, stuck = [] }) => {
+  [
+    'a tree, which nothing takes back',
+    { sent: [tree], now: [], left: [], submittedDespiteUndo: [tree] },
+  ],
+])('%s is left of a draft that went in', (_, { sent, now, left, submittedDespiteUndo = [] }) => {
   const submit = {
     lists: [sent],
     draft: [sent],
@@ -145,12 +153,15 @@ test.each<[string, Case]>([
   }
   const since = editsSinceSubmit(submit, [now])
   expect(since.lists.flat()).toEqual(left)
-  expect(since.stuck).toEqual(stuck)
+  expect(since.submittedDespiteUndo).toEqual(submittedDespiteUndo)
 })
 
 test('what was sent alone leaves the rest of the draft as it is', () => {
   const submit = { lists: [[grass('y', 'x')]], draft: [[drag(1)]], mapOpposites: [] }
-  expect(editsSinceSubmit(submit, [[drag(1)]])).toEqual({ lists: [[drag(1)]], stuck: [] })
+  expect(editsSinceSubmit(submit, [[drag(1)]])).toEqual({
+    lists: [[drag(1)]],
+    submittedDespiteUndo: [],
+  })
 })
 
 test('the last of two equal changes is not the first', () => {

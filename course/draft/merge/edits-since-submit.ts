@@ -3,9 +3,9 @@
 import { isSourceEdit } from '../changes/change-keys'
 import type { DraftChange, HoleOrder } from '../changes/draft-change'
 import { layoutElementKey } from '../changes/layout-ops'
-import { type DraftLists, marksOf, placeOf } from './merge-drafts'
+import { type DraftLists, marksOf, overwriteKeyOf } from './merge-drafts'
 import { onNewHoles } from './new-hole-numbers'
-import { onTopOf, oppositeOf } from './opposite-change'
+import { oppositeOf, rebaseOnPublished } from './opposite-change'
 
 export type SubmittedEdits = {
   /** What was sent. */
@@ -24,7 +24,7 @@ export type SubmittedEdits = {
 export type EditsSince = {
   lists: DraftLists
   /** Taken back by the player before it was known that they had gone in, and there to stay. */
-  stuck: readonly DraftChange[]
+  submittedDespiteUndo: readonly DraftChange[]
 }
 
 const madeByProgram = new WeakSet<DraftChange>()
@@ -45,7 +45,7 @@ export function editsSinceSubmit(
   )
   const sentAt = new Map<string, DraftChange>()
   for (const change of sent.values()) {
-    const place = placeOf(change)
+    const place = overwriteKeyOf(change)
     if (place !== null) sentAt.set(place, change)
   }
   const sentElements = new Map<string, DraftChange>()
@@ -76,29 +76,29 @@ export function editsSinceSubmit(
           ...(target !== undefined && { retag: { ...retag, target } }),
         }
       }
-      const published = sentAt.get(placeOf(change) ?? '')
+      const published = sentAt.get(overwriteKeyOf(change) ?? '')
       if (!published) return change
       // A tee that was corrected takes the place of the one that went in.
       if (change.op !== 'addTee') settled.add(published)
-      return onTopOf(change, published)
+      return rebaseOnPublished(change, published)
     }),
   )
 
   // The draft may have had another value for it by then.
-  const wasThere = new Set([...marksOf(draft).flat(), ...draft.flat().map(placeOf)])
+  const wasThere = new Set([...marksOf(draft).flat(), ...draft.flat().map(overwriteKeyOf)])
   wasThere.delete(null)
   const mapEdits = lists.flat().filter(isSourceEdit)
   const back: DraftChange[] = []
-  const stuck: DraftChange[] = []
+  const submittedDespiteUndo: DraftChange[] = []
   for (const [mark, change] of [...sent].reverse()) {
-    const isMine = wasThere.has(mark) || wasThere.has(placeOf(change))
+    const isMine = wasThere.has(mark) || wasThere.has(overwriteKeyOf(change))
     if (stays.has(mark) || !isMine || settled.has(change)) continue
     if (change.op === 'holeOrder') continue
     const opposite = isSourceEdit(change)
       ? (mapOpposites[mapEdits.indexOf(change)] ?? null)
       : oppositeOf(change)
     if (opposite) back.push(opposite)
-    else stuck.push(change)
+    else submittedDespiteUndo.push(change)
   }
   const order = lastOrder([...draft, ...now]) ? orderSince(lists, now) : null
   if (order && lastOrder(now)) later.push([order])
@@ -109,7 +109,7 @@ export function editsSinceSubmit(
     newOrder ? onNewHoles(list, newOrder) : list,
   )
   for (const change of undone!) madeByProgram.add(change)
-  return { lists: [undone!, ...since].filter(list => list.length > 0), stuck }
+  return { lists: [undone!, ...since].filter(list => list.length > 0), submittedDespiteUndo }
 }
 
 const lastOrder = (lists: DraftLists) =>

@@ -1,7 +1,7 @@
 /** Rewrites the edits of a draft to suit the card that the page has. */
 import { cardChanges } from '../card/card-changes'
 import { cardDraftsFromChanges } from '../card/card-drafts-from-changes'
-import { cardRowLabels, type DraftedCard } from '../card/card-rows'
+import { cardRowLabels, type StoredCard } from '../card/card-rows'
 import { isCardChange } from '../changes/change-keys'
 import type { DraftList } from '../content/draft-lists'
 import type { DraftLists } from './merge-drafts'
@@ -12,7 +12,7 @@ import type { DraftLists } from './merge-drafts'
  */
 export function inWordsOfCard(
   lists: DraftLists,
-  card: DraftedCard | null,
+  card: StoredCard | null,
   courseId: string,
 ): DraftLists {
   const reworded = (list: DraftList): DraftList => {

@@ -1,6 +1,6 @@
 /** Brings together what one player changed in two windows, or on two machines. */
 
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import { cyrb128 } from '../../sources/document/stable-ids'
 import { canonicalJson } from '../changes/canonical-json'
 import { changeKey, isMapBatchChange } from '../changes/change-keys'
@@ -12,7 +12,7 @@ import { addedElementKeys, underOwnName } from './new-element-names'
 export type DraftLists = readonly DraftList[]
 
 /** The same for the same change: a server gives the members of a record in an order of its own. */
-export const textOf = rememberedOf((change: DraftChange) => canonicalJson(change))
+export const canonicalTextOf = memoizePerRecord((change: DraftChange) => canonicalJson(change))
 
 export const sameLists = (a: DraftLists, b: DraftLists): boolean =>
   a === b ||
@@ -22,7 +22,10 @@ export const sameLists = (a: DraftLists, b: DraftLists): boolean =>
       return (
         list === other ||
         (list.length === other.length &&
-          list.every((change, at) => change === other[at] || textOf(change) === textOf(other[at]!)))
+          list.every(
+            (change, at) =>
+              change === other[at] || canonicalTextOf(change) === canonicalTextOf(other[at]!),
+          ))
       )
     }))
 
@@ -37,7 +40,7 @@ function thingOf(change: DraftChange): string {
       return change.unitId
     case 'tree':
     case 'rock':
-      return 'id' in change.edit ? change.edit.id : textOf(change)
+      return 'id' in change.edit ? change.edit.id : canonicalTextOf(change)
     case 'water':
       return `${change.waterId} ${change.field}`
     case 'waterStretch':
@@ -45,7 +48,7 @@ function thingOf(change: DraftChange): string {
     case 'groundBlock':
       return `block ${change.row} ${change.col}`
     default:
-      return placeOf(change) ?? change.op
+      return overwriteKeyOf(change) ?? change.op
   }
 }
 
@@ -58,7 +61,7 @@ export function marksOf(lists: DraftLists): string[][] {
   return lists.map(list =>
     list.map(change => {
       const thing = thingOf(change)
-      const mark = cyrb128(`${marks.get(thing) ?? thing} ${textOf(change)}`).join(' ')
+      const mark = cyrb128(`${marks.get(thing) ?? thing} ${canonicalTextOf(change)}`).join(' ')
       marks.set(thing, mark)
       return mark
     }),
@@ -66,7 +69,7 @@ export function marksOf(lists: DraftLists): string[][] {
 }
 
 /** A cell or a field has one value, whereas a shape is edited again and again. */
-export function placeOf(change: DraftChange): string | null {
+export function overwriteKeyOf(change: DraftChange): string | null {
   if (isMapBatchChange(change)) return null
   switch (change.op) {
     case 'addTee':
@@ -108,19 +111,19 @@ export function mergeDraftLists(
     list
       .filter((_, at) => isNew(myMarks[index]![at]!))
       .map(change => {
-        const place = placeOf(change)
+        const place = overwriteKeyOf(change)
         const were = places.map(changes => changes.get(place))
         return underOwnName(joinedChange(change, theirPlaces.get(place), were), names)
       }),
   )
-  const replaced = new Set(added.flat().map(placeOf))
+  const replaced = new Set(added.flat().map(overwriteKeyOf))
   replaced.delete(null)
-  const kept = left.map(list => list.filter(change => !replaced.has(placeOf(change))))
+  const kept = left.map(list => list.filter(change => !replaced.has(overwriteKeyOf(change))))
   return [...kept, ...added].filter(list => list.length > 0)
 }
 
 const placesIn = (lists: DraftLists) =>
-  new Map(lists.flat().map(change => [placeOf(change), change]))
+  new Map(lists.flat().map(change => [overwriteKeyOf(change), change]))
 
 export function haveThingsInCommon(some: DraftLists, others: DraftLists): boolean {
   const things = new Set(some.flat().map(thingOf))
@@ -130,10 +133,12 @@ export function haveThingsInCommon(some: DraftLists, others: DraftLists): boolea
 /** Whether nothing was taken back since: a new value in the same place is only a further change. */
 export function holdsAll(now: DraftLists, earlier: DraftLists): boolean {
   const marks = new Set(marksOf(now).flat())
-  const places = new Set(now.flat().map(placeOf))
+  const places = new Set(now.flat().map(overwriteKeyOf))
   places.delete(null)
   const earlierMarks = marksOf(earlier)
   return earlier.every((list, index) =>
-    list.every((change, at) => marks.has(earlierMarks[index]![at]!) || places.has(placeOf(change))),
+    list.every(
+      (change, at) => marks.has(earlierMarks[index]![at]!) || places.has(overwriteKeyOf(change)),
+    ),
   )
 }

@@ -1,7 +1,7 @@
 /** Keeps the player's change where it clashes with somebody else's, who may have moved or deleted the thing. */
 import { byId } from '../../basics/by-id'
 import { isPlainObject } from '../../catalogs/json-value'
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { treeIdAt } from '../../sources/trees/tree-tile-grid'
 import type { CardRowLabels } from '../card/card-rows'
 import { isSourceEdit } from '../changes/change-keys'
@@ -13,7 +13,7 @@ import { resolutionKey } from '../content/draft-lines'
 import { treeEditsOf } from '../plants/tree-tile-edits'
 import { mergeLayoutPair } from '../submit/compact-changes'
 import { joinValues } from './joined-change'
-import { textOf } from './merge-drafts'
+import { canonicalTextOf } from './merge-drafts'
 
 /**
  * `current` is what the server has now, and `earlier` the player's own edits of the map before this one. Null where
@@ -87,7 +87,8 @@ export function withMineOverTheirs(
 }
 
 function isLike(change: DraftChange) {
-  const textWithoutFrom = (one: DraftChange) => textOf({ ...one, from: undefined } as DraftChange)
+  const textWithoutFrom = (one: DraftChange) =>
+    canonicalTextOf({ ...one, from: undefined } as DraftChange)
   const text = textWithoutFrom(change)
   return (one: DraftChange) => textWithoutFrom(one) === text
 }

@@ -3,7 +3,11 @@
  * published one.
  */
 
-import type { NewPointList, PreparedSources, SourceEdit } from '../../sources/document/document'
+import type {
+  NewPointList,
+  PreparedSources,
+  SourceEdit,
+} from '../../sources/document/prepared-sources'
 import { pointListRefsOf } from '../../sources/document/source-refs'
 import { withoutRow } from '../../sources/map/water-tags'
 import type { DraftChange, LayoutMove, LayoutRetag } from '../changes/draft-change'
@@ -46,7 +50,7 @@ function publishedValue(change: DraftChange): unknown {
 }
 
 /** A later change of the same thing, once the published one is part of the course. */
-export function onTopOf(change: DraftChange, published: DraftChange): DraftChange {
+export function rebaseOnPublished(change: DraftChange, published: DraftChange): DraftChange {
   if (change.op === 'layoutMove' && published.op === 'layoutMove') {
     return { ...change, from: published.to }
   }

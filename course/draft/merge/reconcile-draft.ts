@@ -30,7 +30,7 @@ export type SentSubmit = SubmittedEdits & {
   /** When it was last sent. */
   at: number
   /** It did not arrive in time, and never will. */
-  isOut: boolean
+  neverArrived: boolean
 }
 
 export type SentSave = {
@@ -84,7 +84,7 @@ const mostSaves = 20
 /** In less time, nobody throws a draft away on another machine and begins a new one. */
 const begunTogetherMs = 10_000
 
-export const saveSent = <S extends SentSubmit>(
+export const withSaveSent = <S extends SentSubmit>(
   known: KnownDraft<S>,
   lists: DraftLists,
   at: number,
@@ -95,7 +95,7 @@ export const saveSent = <S extends SentSubmit>(
 })
 
 /** The server has not taken it. */
-export const saveRefused = <S extends SentSubmit>(
+export const withSaveRefused = <S extends SentSubmit>(
   known: KnownDraft<S>,
   lists: DraftLists,
 ): KnownDraft<S> => ({ ...known, saves: known.saves.filter(save => save.lists !== lists) })
@@ -106,7 +106,7 @@ const stillUnderWay = (saves: readonly SentSave[], updatedAt: string | null, now
     ({ at, since }) => now - at < arrivesWithinMs && (since === null || since === updatedAt),
   )
 
-export const saveAnswered = <S extends SentSubmit>(
+export const withSaveAnswered = <S extends SentSubmit>(
   known: KnownDraft<S>,
   { updatedAt, ...saved }: Mine & { updatedAt: string },
   now: number,
@@ -135,15 +135,15 @@ export const baseAfterOwn = (base: string, revision: string) =>
   Number(revision) === Number(base) + 1 ? revision : base
 
 /** A submit went in: the server has emptied its draft, and only what was done since is left. */
-export function submitArrived<S extends SentSubmit>(
+export function applyArrivedSubmit<S extends SentSubmit>(
   known: KnownDraft<S>,
   submit: SubmittedEdits,
   mine: Mine,
   revision: string,
-): { known: KnownDraft<S>; mine: Mine; stuck: EditsSince['stuck'] } {
+): { known: KnownDraft<S>; mine: Mine; submittedDespiteUndo: EditsSince['submittedDespiteUndo'] } {
   const isThrownAway = known.server.state === 'thrownAway'
   const sent = isThrownAway ? { ...submit, draft: [] } : submit
-  const { lists, stuck } = editsSinceSubmit(sent, mine.lists)
+  const { lists, submittedDespiteUndo } = editsSinceSubmit(sent, mine.lists)
   return {
     known: {
       ...known,
@@ -153,7 +153,7 @@ export function submitArrived<S extends SentSubmit>(
       submit: null,
     },
     mine: { lists, baseRevision: baseAfterOwn(mine.baseRevision, revision) },
-    stuck,
+    submittedDespiteUndo,
   }
 }
 
@@ -175,7 +175,7 @@ export type Reconciled<S extends SentSubmit> = {
   mine: Mine
   /** Edits that are part of the course now, of this page or of another. */
   published: SubmittedEdits | null
-  stuck: EditsSince['stuck']
+  submittedDespiteUndo: EditsSince['submittedDespiteUndo']
 }
 
 /** `mine` is the draft as the player sees it, or as they left it. */
@@ -188,8 +188,8 @@ export function reconcileDraft<S extends SentSubmit>(
   const known = withoutLateSubmit(before, revision, now)
   const published = publishedSince(known, { draft, revision })
   const after = published
-    ? submitArrived(known, published, mine, revision)
-    : { known, mine, stuck: [] }
+    ? applyArrivedSubmit(known, published, mine, revision)
+    : { known, mine, submittedDespiteUndo: [] }
   const batches = draft?.batches ?? []
   const updatedAt = draft?.updatedAt ?? null
   const isSameDraft = updatedAt === stampOf(known.server)
@@ -209,7 +209,7 @@ export function reconcileDraft<S extends SentSubmit>(
     known: { ...next, lists },
     mine: merged,
     published,
-    stuck: after.stuck,
+    submittedDespiteUndo: after.submittedDespiteUndo,
   })
   if (!published && isSameDraft) return answer(known.lists)
   // One that went away without a new version was not submitted: this page's is all there is.
@@ -260,8 +260,8 @@ function withoutLateSubmit<S extends SentSubmit>(
   now: number,
 ): KnownDraft<S> {
   const { submit } = known
-  const isOut = submit?.revision === revision && now - submit.at > arrivesWithinMs
-  return isOut ? { ...known, submit: { ...submit, isOut } } : known
+  const neverArrived = submit?.revision === revision && now - submit.at > arrivesWithinMs
+  return neverArrived ? { ...known, submit: { ...submit, neverArrived } } : known
 }
 
 /** Only a submit of this player takes a draft away and makes a version. A new one may have been begun. */
@@ -271,7 +271,7 @@ function publishedSince<S extends SentSubmit>(
 ): SubmittedEdits | null {
   const { submit, lists } = known
   const updatedAt = stampOf(known.server)
-  if (!submit || submit.isOut) {
+  if (!submit || submit.neverArrived) {
     const isGone = updatedAt !== null && revision !== known.revision && !isStillThere(draft, lists)
     // What was taken back here meanwhile may have been meant to go in there.
     return isGone && lists.length > 0 ? { lists, draft: lists, mapOpposites: [] } : null

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DraftChange } from '../changes/draft-change'
 import { inWordsOfCard } from './in-words-of-card'
 import type { DraftLists } from './merge-drafts'
-import { type KnownDraft, nothingKnown, type SentSubmit, saveSent } from './reconcile-draft'
+import { type KnownDraft, nothingKnown, type SentSubmit, withSaveSent } from './reconcile-draft'
 import { reconcileReads } from './reconcile-reads'
 
 const grass: DraftChange = { op: 'look', field: 'grass', value: 'bent', from: 'rye' }
@@ -29,11 +29,11 @@ const knownAs = (lists: DraftLists): KnownDraft<SentSubmit> => ({
 const submitOf = (id: string, second: number, draft: DraftLists): SentSubmit => {
   const { batches: _, ...stored } = storedAt(second, draft)
   const sent = { lists: draft, draft, mapOpposites: draft.flat().map(() => null) }
-  return { ...sent, id, revision: '1', hadDraft: true, stored, at: second, isOut: false }
+  return { ...sent, id, revision: '1', hadDraft: true, stored, at: second, neverArrived: false }
 }
 
 test('an edit whose save went unheard, and which was taken out since, stays out', () => {
-  const known = saveSent(knownAs([]), [[grass]], 0)
+  const known = withSaveSent(knownAs([]), [[grass]], 0)
   const read = { draft: storedAt(3, [[soil, grass]]), revision: '1' }
   const mine = { baseRevision: '1', lists: [] }
   expect(reconcileReads({ known, mine }, [read], [], 0).mine.lists).toEqual([[soil]])
@@ -69,13 +69,13 @@ test("a yardage that the card has by now is nobody's edit anew, and the other wi
   // Nor is it anything new once it went in.
   const submit = submitOf('theirs', 2, known.lists)
   const after = { draft: null, revision: '2' }
-  const elsewhere = [{ submit, arrivedAt: '2' }]
+  const elsewhere = [{ submit, madeRevision: '2' }]
   const rest = reconcileReads({ known, mine }, [after], elsewhere, 0, reworded).mine
   expect(rest.lists).toEqual([])
 })
 
 test('an edit that was taken out and made again while nothing was heard is there once more', () => {
-  const known = saveSent(knownAs([[grass]]), [], 0)
+  const known = withSaveSent(knownAs([[grass]]), [], 0)
   const read = { draft: storedAt(3, [[soil]]), revision: '1' }
   const mine = { baseRevision: '1', lists: [[grass]] }
   expect(reconcileReads({ known, mine }, [read], [], 0).mine.lists).toEqual([[soil], [grass]])
@@ -84,16 +84,19 @@ test('an edit that was taken out and made again while nothing was heard is there
 test.each([
   ['was heard to have gone in', '2'],
   ['went in unheard', null],
-])('a submit of another window that %s takes what this one had saved unheard', (_, arrivedAt) => {
-  const known = saveSent(knownAs([[tree(1)]]), [[tree(1)], [tree(2)]], 0)
-  const mine = { baseRevision: '1', lists: [[tree(1)], [tree(2)], [tree(3)]] }
-  const submit = submitOf('theirs', 2, [[tree(1)], [tree(2)], [soil]])
-  // The other window has begun a new draft by now.
-  const read = { draft: storedAt(5, [[grass]]), revision: '2' }
-  const result = reconcileReads({ known, mine }, [read], [{ submit, arrivedAt }], 0)
-  expect(result.mine.lists).toEqual([[grass], [tree(3)]])
-  expect(result.published).toHaveLength(1)
-})
+])(
+  'a submit of another window that %s takes what this one had saved unheard',
+  (_, madeRevision) => {
+    const known = withSaveSent(knownAs([[tree(1)]]), [[tree(1)], [tree(2)]], 0)
+    const mine = { baseRevision: '1', lists: [[tree(1)], [tree(2)], [tree(3)]] }
+    const submit = submitOf('theirs', 2, [[tree(1)], [tree(2)], [soil]])
+    // The other window has begun a new draft by now.
+    const read = { draft: storedAt(5, [[grass]]), revision: '2' }
+    const result = reconcileReads({ known, mine }, [read], [{ submit, madeRevision }], 0)
+    expect(result.mine.lists).toEqual([[grass], [tree(3)]])
+    expect(result.published).toHaveLength(1)
+  },
+)
 
 test('a submit that never arrived does not go in after another window has submitted the same', () => {
   const own = submitOf('own', 1, [[tree(1)]])
@@ -103,7 +106,7 @@ test('a submit that never arrived does not go in after another window has submit
   const result = reconcileReads(
     { known, mine },
     [{ draft: null, revision: '2' }],
-    [own, theirs].map(submit => ({ submit, arrivedAt: null })),
+    [own, theirs].map(submit => ({ submit, madeRevision: null })),
     0,
   )
   expect(result.mine.lists).toEqual([])
@@ -116,7 +119,7 @@ test('a submit that went in after the draft was read is not taken for one that t
   // Somebody else's version came in between.
   const read = { draft: storedAt(1, lists), revision: '2' }
   const mine = { baseRevision: '1', lists }
-  const elsewhere = [{ submit, arrivedAt: '3' }]
+  const elsewhere = [{ submit, madeRevision: '3' }]
   const early = reconcileReads({ known: knownAs(lists), mine }, [read], elsewhere, 0)
   expect(early.known.revision).toBe('2')
   const later = reconcileReads(early, [{ draft: null, revision: '3' }], elsewhere, 0)
@@ -129,14 +132,14 @@ test('an edit that was taken out stays out when another window submits one part 
   const mine = { baseRevision: '1', lists: [[tree(1)], [soil]] }
   const submit = { ...submitOf('theirs', 2, draft), lists: [[tree(1)]], mapOpposites: [null] }
   const read = { draft: storedAt(5, [[soil, grass]]), revision: '2' }
-  const elsewhere = [{ submit, arrivedAt: '2' }]
+  const elsewhere = [{ submit, madeRevision: '2' }]
   const result = reconcileReads({ known: knownAs(draft), mine }, [read], elsewhere, 0)
   expect(result.mine.lists).toEqual([[soil]])
 })
 
 test('what another window adds to a first save that went unheard, and takes out again, stays out', () => {
   const first = [[tree(1)]]
-  const known = saveSent({ ...knownAs([]), server: { state: 'missing' } }, first, 0)
+  const known = withSaveSent({ ...knownAs([]), server: { state: 'missing' } }, first, 0)
   const baseRevision = '1'
   const added = { draft: storedAt(2, [[tree(1)], [grass]]), revision: '1' }
   const seen = reconcileReads({ known, mine: { baseRevision, lists: first } }, [added], [], 0)
@@ -149,7 +152,7 @@ test('what another window left out of a submit, and has taken out since, stays o
   const submit = { ...submitOf('theirs', 2, [[tree(1)], [grass]]), lists: [[tree(1)]] }
   const mine = { baseRevision: '1', lists: [[tree(1)]] }
   const read = { draft: storedAt(5, [[soil]]), revision: '2' }
-  const elsewhere = [{ submit, arrivedAt: '2' }]
+  const elsewhere = [{ submit, madeRevision: '2' }]
   const { lists } = reconcileReads({ known: knownAs([[tree(1)]]), mine }, [read], elsewhere, 0).mine
   expect(lists).toEqual([[soil]])
 })

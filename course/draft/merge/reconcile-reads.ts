@@ -10,6 +10,7 @@ import type { DraftList } from '../content/draft-lists'
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
 import type { DraftLists } from './merge-drafts'
 import {
+  applyArrivedSubmit,
   type KnownDraft,
   leftOut,
   type Mine,
@@ -18,14 +19,13 @@ import {
   reconcileDraft,
   type SentSubmit,
   stampOf,
-  submitArrived,
 } from './reconcile-draft'
 
 /** A submit that another window of this player has sent, or has had an answer to. */
 export type SubmitElsewhere = {
   submit: SentSubmit
   /** The revision that it made; null while nobody knows whether it did. */
-  arrivedAt: string | null
+  madeRevision: string | null
   /** When that was known. */
   endedAt?: number
 }
@@ -40,10 +40,10 @@ export const mayHaveMissedAny = (
   revision: string,
   askedAt: number,
 ): boolean =>
-  submits.some(({ submit, arrivedAt }) =>
-    arrivedAt === null
+  submits.some(({ submit, madeRevision }) =>
+    madeRevision === null
       ? Number(submit.revision) >= Number(revision) && askedAt - submit.at < arrivesWithinMs
-      : Number(arrivedAt) > Number(revision),
+      : Number(madeRevision) > Number(revision),
   )
 
 type CaughtUp<S extends SentSubmit> = Omit<Reconciled<S>, 'published'> & {
@@ -74,7 +74,7 @@ export function reconcileReads<S extends SentSubmit>(
   reworded = (lists: DraftLists) => lists,
 ): CaughtUp<S> {
   const published: SubmittedEdits[] = []
-  const stuck: EditsSince['stuck'][number][] = []
+  const submittedDespiteUndo: EditsSince['submittedDespiteUndo'][number][] = []
   /** What the server has is told by identity, and the words are for comparing alone. */
   const originals = new Map<DraftList, DraftList>()
   const inWords = (lists: DraftLists) => {
@@ -106,7 +106,7 @@ export function reconcileReads<S extends SentSubmit>(
   const own = pending?.id
   const apply = (result: Omit<Reconciled<SentSubmit>, 'published'>) => {
     ;({ known, mine } = result)
-    stuck.push(...result.stuck)
+    submittedDespiteUndo.push(...result.submittedDespiteUndo)
     if (!known.submit || known.submit.id === own) pending = known.submit as S | null
   }
   const look = (read: ReadDraft) => {
@@ -117,10 +117,10 @@ export function reconcileReads<S extends SentSubmit>(
   const submits = elsewhere.map(one => ({ ...one, submit: submitInWords(one.submit) }))
   for (const { draft, revision } of reads) {
     const read = { revision, draft: draft && { ...draft, batches: inWords(draft.batches) } }
-    for (const { submit, arrivedAt } of submits) {
+    for (const { submit, madeRevision } of submits) {
       const isAfterRead =
         Number(submit.revision) >= Number(read.revision) ||
-        Number(arrivedAt) > Number(read.revision)
+        Number(madeRevision) > Number(read.revision)
       if (isAfterRead) continue
       if (submit.id === own) {
         // From here on, it may have gone in.
@@ -130,9 +130,9 @@ export function reconcileReads<S extends SentSubmit>(
       const isLater = isSentAfter(submit, known)
       // The other window had asked the server just before.
       if (isLater) look(asItWasSent(submit))
-      if (Number(arrivedAt) > Number(known.revision)) {
+      if (Number(madeRevision) > Number(known.revision)) {
         published.push(submit)
-        apply(submitArrived(known, submit, mine, arrivedAt!))
+        apply(applyArrivedSubmit(known, submit, mine, madeRevision!))
         // Whoever sent it still has the rest, and puts it back.
         known = { ...known, lists: leftOut(submit) }
       } else if (isLater) {
@@ -143,5 +143,10 @@ export function reconcileReads<S extends SentSubmit>(
     look(read)
   }
   const saves = known.saves.map(asItWas)
-  return { known: { ...asItWas(known), saves, submit: pending }, mine, published, stuck }
+  return {
+    known: { ...asItWas(known), saves, submit: pending },
+    mine,
+    published,
+    submittedDespiteUndo,
+  }
 }

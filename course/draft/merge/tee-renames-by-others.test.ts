@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import type { DraftedCard } from '../card/card-rows'
+import type { StoredCard } from '../card/card-rows'
 import { emptyDraft } from '../content/draft-content'
 import { followTeeRenamesByOthers } from './tee-renames-by-others'
 
-const cardOf = (tees: Record<string, string>): DraftedCard => ({
+const cardOf = (tees: Record<string, string>): StoredCard => ({
   course: { clubId: null },
   holes: [],
   tees: Object.entries(tees).map(([id, name]) => ({ id, name, isCombo: false })),

@@ -1,15 +1,15 @@
 /**
  * Changes in a draft call tees by their names. When somebody else renames a tee, its new name is put in here.
  */
-import type { DraftedCard } from '../card/card-rows'
+import type { StoredCard } from '../card/card-rows'
 import type { DraftChange } from '../changes/draft-change'
 import { isLayoutOp } from '../changes/layout-ops'
 import { type DraftContent, withSlot } from '../content/draft-content'
 
 export function followTeeRenamesByOthers(
   content: DraftContent,
-  before: DraftedCard | null,
-  { tees }: DraftedCard,
+  before: StoredCard | null,
+  { tees }: StoredCard,
 ): DraftContent {
   const namesNow = new Map(tees.map(({ id, name }) => [id, name]))
   const renamed = new Map(before?.tees.map(({ id, name }) => [name, namesNow.get(id)]))

@@ -92,12 +92,12 @@ export function areaEditsText(edits: readonly TreeEdit[]): string {
   ]
   const deleted = areasOf('areaRemove')
   const isStored = (id: string) => !deleted.includes(id) && !isNewRef(id)
-  const told = {
+  const areas = {
     changed: areasOf('area').filter(isStored),
     deleted,
     renamed: areasOf('areaTitle').filter(isStored),
   }
-  return Object.entries(told)
+  return Object.entries(areas)
     .flatMap(([word, { length }]) => (length > 0 ? `${countNoun(length, 'area')} ${word}` : []))
     .join(', ')
 }

@@ -1,6 +1,6 @@
 /** The areas that players fill with trees, in degrees. */
 
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import { openRing, ringBounds } from '../../geometry/canvas-geometry'
 import { longitudeNear } from '../../geometry/date-line'
 import { metresPerDegree, metresPerLonDegree } from '../../geometry/degree-length'
@@ -37,7 +37,7 @@ function ringTest(ring: Ring): (place: LatLon) => boolean {
  * Where the trees of an area stand: always the same for the same outline and spacing. Planting takes
  * long, and is asked for again after each later edit.
  */
-export const sampleAreaPoints = rememberedOf(plantArea)
+export const sampleAreaPoints = memoizePerRecord(plantArea)
 
 function plantArea(polygons: readonly AreaPolygon[], spacingM: number): Point[] {
   const { eastScale, outlines } = inMetres(polygons)

@@ -1,5 +1,5 @@
 /** Lays a draft's tree edits onto the tiles that the trees are stored in. */
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import type { MixShare } from '../../catalogs/trees/regional-planting-mixes'
 import { speciesNumberOf } from '../../catalogs/trees/tree-numbers'
 import { boxesMeet, isInBox, ringBounds } from '../../geometry/canvas-geometry'
@@ -185,7 +185,7 @@ function addedRecord(tree: AddedTree): TreeRecord {
   return { ...packed, flags }
 }
 
-const storedCount = rememberedOf(
+const storedCount = memoizePerRecord(
   (row: TreeTileRow) => readTrees(row).filter(tree => !isRemoved(tree)).length,
 )
 

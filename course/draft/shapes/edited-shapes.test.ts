@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
 import type { Point, Ring } from '../../geometry/point'
+import type { LayoutFeature } from '../../layout/layout-document'
 import { projectSourcesToLayout } from '../../layout/project-sources'
-import type { LayoutFeature } from '../../layout/records'
 import { applySourceEdits } from '../../sources/document/apply-source-edits'
+import { encodePreparedSources } from '../../sources/document/encode-sources'
 import type {
   PointList,
   PreparedSources,
   SourceEdit,
   WaterStretch,
-} from '../../sources/document/document'
-import { encodePreparedSources } from '../../sources/document/encode-sources'
+} from '../../sources/document/prepared-sources'
 import { setRingBoundary, setRingWater } from '../../sources/document/shape-provenance'
 import { emptyGolf } from '../../sources/golf/golf-stage'
 import type { OsmCtx, OsmGolf } from '../../sources/map/map-context'

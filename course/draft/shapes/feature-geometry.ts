@@ -1,5 +1,5 @@
-import type { LayoutFeature } from '../../layout/records'
-import type { CurveRecord } from '../../sources/document/document'
+import type { LayoutFeature } from '../../layout/layout-document'
+import type { CurveRecord } from '../../sources/document/prepared-sources'
 
 type Geometry = Pick<
   LayoutFeature,

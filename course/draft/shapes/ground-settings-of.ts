@@ -1,20 +1,20 @@
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import {
   findGroundSetting,
   type GroundSetting,
   isGroundSetting,
   resolveGroundSettings,
 } from '../../catalogs/surfaces/ground-settings'
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 
 /** With the ids of their units. */
-export const groundSettingUnits = rememberedOf((units: PreparedSources['units']) =>
+export const groundSettingUnits = memoizePerRecord((units: PreparedSources['units']) =>
   units.flatMap(({ id, slot, value }) =>
     slot === 'groundSettings' && isGroundSetting(value) ? [{ id, value }] : [],
   ),
 )
 
-const settingsAmong = rememberedOf((units: PreparedSources['units']) =>
+const settingsAmong = memoizePerRecord((units: PreparedSources['units']) =>
   groundSettingUnits(units).map(({ value }) => value),
 )
 

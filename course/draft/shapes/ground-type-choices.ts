@@ -1,5 +1,5 @@
 /** What a player can turn the picked ground into. */
-import type { LayoutDocument } from '../../layout/records'
+import type { LayoutDocument } from '../../layout/layout-document'
 
 type Choice = { surface: string; label: string }
 

@@ -3,7 +3,7 @@
  * is submitted, and nothing else tells then what of it this player has done.
  */
 import { byId } from '../../basics/by-id'
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { pointListRefsOf } from '../../sources/document/source-refs'
 import type { MapBatchChange } from '../changes/draft-change'
 import type { MapHistory } from '../changes/map-history'

@@ -4,9 +4,9 @@
  */
 
 import { byId } from '../../basics/by-id'
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import { isPlainObject } from '../../catalogs/json-value'
-import type { PreparedSources, SourceEdit } from '../../sources/document/document'
+import type { PreparedSources, SourceEdit } from '../../sources/document/prepared-sources'
 import { pointListRefsOf } from '../../sources/document/source-refs'
 import { groundSettingKey, groundSettingUnits } from './ground-settings-of'
 import { hiddenOpenings } from './openings'
@@ -51,7 +51,7 @@ function layered<Value>(stored: ReadonlyMap<string, Value>): Lookup<Value> {
 }
 
 /** Sources never change, so that each course is searched once. */
-export const storedTables = rememberedOf((sources: PreparedSources) => {
+export const storedTables = memoizePerRecord((sources: PreparedSources) => {
   const { units, pointLists } = sources
   const listOf = byId(pointLists)
   const ownerOf = new Map<string, string>()
@@ -103,8 +103,8 @@ export function mapOpSubjects(
   const lastOf = new Map(unset.map(({ id, value }) => [groundSettingKey(value), id]))
   for (const { id, value } of unset) {
     const shape = stored.ownerOf.get(value.shape ?? '') ?? ''
-    const told = removed.has(shape) ? shape : lastOf.get(groundSettingKey(value))!
-    if (told !== id) tied.set(id, told)
+    const subject = removed.has(shape) ? shape : lastOf.get(groundSettingKey(value))!
+    if (subject !== id) tied.set(id, subject)
   }
 
   /** Units that share an outline under the same noun are told as one shape. */

@@ -3,10 +3,14 @@
  * is gone or lies elsewhere: then they would show as patches of rough.
  */
 import { byId } from '../../basics/by-id'
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import type { SourceSlot } from '../../catalogs/surfaces/source-slots'
 import { MostlyInside } from '../../geometry/mostly-inside'
-import type { PreparedSources, SourceEdit, SourceUnit } from '../../sources/document/document'
+import type {
+  PreparedSources,
+  SourceEdit,
+  SourceUnit,
+} from '../../sources/document/prepared-sources'
 import { pointListRefsOf } from '../../sources/document/source-refs'
 
 /** In the order in which they are painted. */
@@ -19,7 +23,7 @@ const openingHeights = new Map<string, number>(
 )
 
 /** By opening, the golf that hides it. */
-export const hiddenOpenings = rememberedOf(({ units, pointLists }: PreparedSources) => {
+export const hiddenOpenings = memoizePerRecord(({ units, pointLists }: PreparedSources) => {
   const hidden = new Map<string, SourceUnit>()
   const openings = units.filter(({ slot }) => openingHeights.has(slot))
   if (openings.length === 0) return hidden

@@ -1,12 +1,12 @@
 import { byId } from '../../basics/by-id'
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import {
   findGroundSetting,
   type GroundSetting,
   groundSettingColumns,
 } from '../../catalogs/surfaces/ground-settings'
-import type { LayoutDocument } from '../../layout/records'
-import type { PreparedSources } from '../../sources/document/document'
+import type { LayoutDocument } from '../../layout/layout-document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { groundSettingsOf } from './ground-settings-of'
 import { featureSourceKey, shapeNamesMap } from './shape-keys'
 import { shapeNamesFromTags } from './shape-names'
@@ -29,7 +29,7 @@ export function ownSettings(sources: PreparedSources, shape: string): Values {
 }
 
 /** Thousands of shapes may be edited at once. */
-const namesOf = rememberedOf((sources: PreparedSources, layout: LayoutDocument) => ({
+const namesOf = memoizePerRecord((sources: PreparedSources, layout: LayoutDocument) => ({
   byKey: shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
   byId: shapeNamesFromTags(layout, sources),
 }))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Frame } from '../../geometry/frame'
 import type { Point, Ring } from '../../geometry/point'
-import type { PreparedSources, SourceEdit } from '../../sources/document/document'
+import type { PreparedSources, SourceEdit } from '../../sources/document/prepared-sources'
 import { datumConverter } from '../../sources/trace/canvas-datum'
 import type { SurveyOffset } from '../changes/draft-change'
 import { pushMapBatch } from '../changes/map-history'

@@ -10,7 +10,7 @@ import type {
   PointList,
   PreparedSources,
   SourceEdit,
-} from '../../sources/document/document'
+} from '../../sources/document/prepared-sources'
 import {
   collectPointListRefs,
   pointListRefsOf,

@@ -1,5 +1,5 @@
 import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
-import type { PreparedSources, SourceEdit } from '../../sources/document/document'
+import type { PreparedSources, SourceEdit } from '../../sources/document/prepared-sources'
 import { groundSettingUnits } from './ground-settings-of'
 
 /**

@@ -1,7 +1,7 @@
 /** What of a shape, beside its outline, is kept in its entry of the sources. */
 import { roofTagKeys, roofTagsDiffer } from '../../catalogs/buildings/roof-tags'
 import { isGroundBandSurface } from '../../catalogs/surfaces/draw-targets'
-import type { LayoutFeature } from '../../layout/records'
+import type { LayoutFeature } from '../../layout/layout-document'
 import { isPlacedObjectTags } from '../../sources/map/placed-objects'
 import { spacingDefaults } from '../changes/canonical-value'
 

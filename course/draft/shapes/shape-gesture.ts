@@ -1,6 +1,6 @@
 /** What a player did to the shapes on the map at once, and what the rules for each kind of shape answer. */
-import type { FeatureSource, LayoutDocument, LayoutFeature } from '../../layout/records'
-import type { PreparedSources, SourceEdit } from '../../sources/document/document'
+import type { FeatureSource, LayoutDocument, LayoutFeature } from '../../layout/layout-document'
+import type { PreparedSources, SourceEdit } from '../../sources/document/prepared-sources'
 import type { AttributeChanges } from './shape-attributes'
 
 export type ShapeEditing = {

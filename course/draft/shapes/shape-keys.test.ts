@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PreparedSources, SourceUnit } from '../../sources/document/document'
+import type { PreparedSources, SourceUnit } from '../../sources/document/prepared-sources'
 import { courseBunkerLook } from './shape-keys'
 
 const bunkers = ['first', 'second']

@@ -9,9 +9,9 @@ import {
   resolveGroundSettings,
 } from '../../catalogs/surfaces/ground-settings'
 import { applyGroundSettingsToLooks } from '../../layout/ground-setting-looks'
+import type { FeatureSource, LayoutDocument } from '../../layout/layout-document'
 import type { NativeGround } from '../../layout/project-sources'
-import type { FeatureSource, LayoutDocument } from '../../layout/records'
-import type { PointList, PreparedSources } from '../../sources/document/document'
+import type { PointList, PreparedSources } from '../../sources/document/prepared-sources'
 import { pointListRefsOf } from '../../sources/document/source-refs'
 import { groundSettingsOf } from './ground-settings-of'
 

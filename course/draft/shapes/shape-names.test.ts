@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Point, Ring } from '../../geometry/point'
-import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from '../../layout/records'
-import type { PreparedSources } from '../../sources/document/document'
+import type {
+  FeatureSource,
+  HoleLayout,
+  LayoutDocument,
+  LayoutFeature,
+} from '../../layout/layout-document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { buildStepGroups } from '../steps/step-groups'
 import { guideSteps } from '../steps/studio-steps'
 import { shapeDisplayNames, shapeGroups, shapeOriginLabel, shapeTitles } from './shape-names'

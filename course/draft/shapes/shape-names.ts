@@ -4,15 +4,20 @@
  */
 
 import { byId } from '../../basics/by-id'
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import { furnitureTypeOf } from '../../catalogs/buildings/furniture'
 import { isPlainObject } from '../../catalogs/json-value'
 import { pointSegmentDistance, ringCentroid } from '../../geometry/canvas-geometry'
 import { insideOrNear, passesThrough, toPoint } from '../../geometry/meets-ring'
 import type { Point } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
-import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from '../../layout/records'
-import type { PreparedSources } from '../../sources/document/document'
+import type {
+  FeatureSource,
+  HoleLayout,
+  LayoutDocument,
+  LayoutFeature,
+} from '../../layout/layout-document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { pointListUsers } from '../../sources/document/source-refs'
 import { bridgeNameKey } from '../../sources/map/bridges'
 import { isCustomAssetTags, libraryObjectOf } from '../../sources/map/placed-objects'
@@ -96,7 +101,7 @@ const collator = new Intl.Collator('en', { numeric: true })
 /** Puts "Bunker 2" before "Bunker 10". */
 export const compareNames = collator.compare
 
-const namesOfUnits = rememberedOf((units: PreparedSources['units']) => {
+const namesOfUnits = memoizePerRecord((units: PreparedSources['units']) => {
   const names = new Map<string, string>()
   for (const { id, value } of units) {
     if (!isPlainObject(value)) continue
@@ -336,7 +341,7 @@ export function shapeDisplayNames(
 }
 
 /** What players have drawn, and the names that they gave. */
-const givenIn = rememberedOf((sources: PreparedSources) => ({
+const givenIn = memoizePerRecord((sources: PreparedSources) => ({
   drawn: new Set(
     sources.pointLists.flatMap(({ id, shape }) => (shape?.origin === 'player' ? id : [])),
   ),

@@ -3,7 +3,7 @@
  * have to go along with all others.
  */
 import type { Point } from '../../geometry/point'
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { projectPoints, withSlotPoint } from '../../sources/trace/slot-datum'
 import type { MapBatchChange, Offset } from '../changes/draft-change'
 import type { MapHistory } from '../changes/map-history'

@@ -10,9 +10,13 @@ import {
 } from '../../catalogs/surfaces/draw-targets'
 import { findGroundSetting } from '../../catalogs/surfaces/ground-settings'
 import { pointsValue } from '../../catalogs/surfaces/layer-kinds'
+import type { FeatureSource, LayoutFeature } from '../../layout/layout-document'
 import { carryNodeValues } from '../../layout/lines/node-widths'
-import type { FeatureSource, LayoutFeature } from '../../layout/records'
-import type { PointList, PreparedSources, SourceUnit } from '../../sources/document/document'
+import type {
+  PointList,
+  PreparedSources,
+  SourceUnit,
+} from '../../sources/document/prepared-sources'
 import { pointListRefsOf, pointListUsers, pointsIdOf } from '../../sources/document/source-refs'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { groundSettingsOf, groundSettingUnits } from './ground-settings-of'

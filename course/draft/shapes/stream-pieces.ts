@@ -1,9 +1,9 @@
 /** A stream is cut where it runs through mapped water. Its pieces are edited one by one, and stored as one line. */
 import { byId } from '../../basics/by-id'
+import type { LayoutFeature } from '../../layout/layout-document'
 import type { LineStretch } from '../../layout/lines/line-stretch'
 import { mergeStreamPieces, StreamPieceError } from '../../layout/lines/merge-stream-pieces'
 import { carryNodeValues } from '../../layout/lines/node-widths'
-import type { LayoutFeature } from '../../layout/records'
 import { sameJson } from '../changes/canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { refuse, type ShapeGesture, type ShapeOutcome, type TouchedShape } from './shape-gesture'

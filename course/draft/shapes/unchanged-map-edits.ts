@@ -4,7 +4,11 @@ import {
   type GroundSetting,
   isGroundSetting,
 } from '../../catalogs/surfaces/ground-settings'
-import type { PointList, PreparedSources, SourceEdit } from '../../sources/document/document'
+import type {
+  PointList,
+  PreparedSources,
+  SourceEdit,
+} from '../../sources/document/prepared-sources'
 import { collectPointListRefs, pointListUsers } from '../../sources/document/source-refs'
 import { sameCanonical, sameJson } from '../changes/canonical-value'
 import { groundSettingKey, groundSettingsOf, groundSettingValue } from './ground-settings-of'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Ring } from '../../geometry/point'
-import type { PreparedSources, WaterRecord } from '../../sources/document/document'
+import type { PreparedSources, WaterRecord } from '../../sources/document/prepared-sources'
 import type { WaterStretchChange } from '../changes/draft-change'
 import {
   applyWaterEdits,

@@ -1,6 +1,10 @@
 /** Lays a draft's changes of water bodies onto the course's sources. */
 import type { Point } from '../../geometry/point'
-import type { PointList, PreparedSources, WaterRecord } from '../../sources/document/document'
+import type {
+  PointList,
+  PreparedSources,
+  WaterRecord,
+} from '../../sources/document/prepared-sources'
 import { nearestPlace } from '../../sources/map/water-edges'
 import { isWaterEdgeType } from '../../sources/map/water-tags'
 import type { DraftChange, WaterField, WaterStretchChange } from '../changes/draft-change'

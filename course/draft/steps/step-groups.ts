@@ -1,6 +1,6 @@
 /** Sorts the shapes of a course into the groups that the guide's steps list. */
 import { type LayerKind, layerKindMatches } from '../../catalogs/surfaces/layer-kinds'
-import type { LayoutDocument, LayoutFeature } from '../../layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../layout/layout-document'
 import { type GuideStep, stepLayerKinds } from './studio-steps'
 
 export type StepGroup = {

@@ -1,12 +1,12 @@
 /** Puts together what a submitted draft sends. */
 
 import { compactSourceEdits } from '../../sources/document/compact-source-edits'
-import type { PreparedSources, SourceEdit } from '../../sources/document/document'
 import {
   addsMissingPointLists,
   editsOfGoneShapes,
   pruneSourceEdits,
 } from '../../sources/document/fit-source-edits'
+import type { PreparedSources, SourceEdit } from '../../sources/document/prepared-sources'
 import { alignedFrame } from '../../sources/trace/canvas-datum'
 import type { CourseSources } from '../../sources/trace/sources-from-rows'
 import { isSourceEdit, mapOpsOnly } from '../changes/change-keys'

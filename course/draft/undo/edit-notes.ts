@@ -19,7 +19,7 @@ import {
 } from '../content/draft-content'
 import { isMadeByProgram } from '../merge/edits-since-submit'
 import { isMadeElsewhere } from '../merge/made-elsewhere'
-import { textOf } from '../merge/merge-drafts'
+import { canonicalTextOf } from '../merge/merge-drafts'
 
 export const cardParts = ['editedCells', 'addedRows', 'removedTees', 'merge'] as const
 export const mapParts = ['map', 'holeOrder'] as const
@@ -213,7 +213,7 @@ export function notesAfterJoin(
   before: DraftContent,
   after: DraftContent,
 ): EditNotes {
-  const nameOf = (batch: MapBatch) => batch.map(change => textOf(change)).join()
+  const nameOf = (batch: MapBatch) => batch.map(change => canonicalTextOf(change)).join()
   const batches = new Map(batchesInForce(after.map).map(batch => [nameOf(batch), batch]))
   const joined = <Note extends EditNote>(note: Note): Note | never[] => {
     if (!isOfMap(note.part)) return withEditElsewhere(note, before, after)

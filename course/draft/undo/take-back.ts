@@ -1,6 +1,6 @@
 /** Takes one line out of a draft, with all that it was made from. */
 import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
-import type { PreparedSources, SourceEdit } from '../../sources/document/document'
+import type { PreparedSources, SourceEdit } from '../../sources/document/prepared-sources'
 import { type CardDraft, draftedTeeName } from '../card/card-rows'
 import {
   backNineAddedField,

@@ -1,6 +1,6 @@
 /** Says what a step back or forth on the map is about, as in "Undo moving a tree". */
 import { type GroundSetting, isGroundSetting } from '../../catalogs/surfaces/ground-settings'
-import type { PreparedSources } from '../../sources/document/document'
+import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { isLayerOp } from '../changes/change-keys'
 import type { MapBatchChange, RockChange, TreeChange } from '../changes/draft-change'
 import type { MapBatch } from '../changes/map-history'

@@ -2,7 +2,7 @@
 
 import { capitalise } from '../../basics/word-forms'
 import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
-import type { PreparedSources, SourceEdit } from '../../sources/document/document'
+import type { PreparedSources, SourceEdit } from '../../sources/document/prepared-sources'
 import { pointListRefsOf } from '../../sources/document/source-refs'
 import { sameCanonical } from '../changes/canonical-value'
 import { groundSettingKey, groundSettingsOf } from '../shapes/ground-settings-of'

@@ -140,7 +140,7 @@ export function addGolfSurfaceLayers(
     const areas = landcover.filter(({ surface }) => surface === entry.landcover)
     const semiRoughs = entry.band === 'semiRoughs' ? semiRoughsOf(golf) : []
     const isFacing = entry.surface === 'sand'
-    build.addKept(
+    build.addCachedLayers(
       build,
       `${pass} ${entry.layer}`,
       addGolfSurface,

@@ -1,7 +1,7 @@
 import { markTracedValue } from '../../sources/document/shape-provenance'
 import type { Landmark } from '../../sources/map/map-context'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
-import type { LayoutFeature } from '../records'
+import type { LayoutFeature } from '../layout-document'
 import { houseColor } from './houses-layer'
 
 /** The yaws turn the towers of a power line into it, by the landmark's place in the list. */

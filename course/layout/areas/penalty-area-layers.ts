@@ -5,7 +5,7 @@ import { pointInAnyRing, ringCentroid } from '../../geometry/canvas-geometry'
 import type { Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { simplifyRing } from '../../geometry/simplify-line'
-import type { WaterRecord } from '../../sources/document/document'
+import type { WaterRecord } from '../../sources/document/prepared-sources'
 import {
   copyRingProvenance,
   markTracedRing,
@@ -15,8 +15,8 @@ import {
 import type { TracedHazard } from '../../sources/map/map-context'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { type CurveFit, fitPolygonCurve } from '../curve-fitting'
+import type { LayoutFeature, LayoutLayer } from '../layout-document'
 import { riverOutline, riverWaterOf } from '../lines/river-outline'
-import type { LayoutFeature, LayoutLayer } from '../records'
 import { clippedRing } from './clipped-ring'
 
 const hazardLook = {

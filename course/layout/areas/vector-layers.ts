@@ -19,7 +19,7 @@ import {
   type VectorHole,
   vectorHoles,
 } from '../holes/vector-course'
-import type { LayoutLayer } from '../records'
+import type { LayoutLayer } from '../layout-document'
 
 const tolerance = 0.5
 const kindSets = {

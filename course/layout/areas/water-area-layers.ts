@@ -3,7 +3,7 @@ import type { Ring } from '../../geometry/point'
 import { markTracedRing, ringWaterKindOf } from '../../sources/document/shape-provenance'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { fitPolygonCurve } from '../curve-fitting'
-import type { LayoutLayer } from '../records'
+import type { LayoutLayer } from '../layout-document'
 import { clippedRings } from './clipped-ring'
 import { dropDuplicateRings } from './ring-key'
 

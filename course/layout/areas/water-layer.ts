@@ -13,8 +13,8 @@ import type { CanvasHeightmap } from '../../sources/terrain/canvas-heightmap'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { fitLineCurve } from '../curve-fitting'
 import { centerLineInChannel } from '../holes/center-line-in-channel'
+import type { WidthSample } from '../layout-document'
 import { splitStreamAtWater } from '../lines/split-stream'
-import type { WidthSample } from '../records'
 import { addWaterAreas } from './water-area-layers'
 
 interface WaterLayerInput {

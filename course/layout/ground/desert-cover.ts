@@ -1,7 +1,7 @@
 import type { GroundSettingsView } from '../../catalogs/surfaces/ground-settings'
 import type { Ring } from '../../geometry/point'
 import { ringLookOf } from '../../sources/document/shape-provenance'
-import type { LayoutFeature } from '../records'
+import type { LayoutFeature } from '../layout-document'
 
 export type DesertCover = Pick<
   LayoutFeature,

@@ -3,7 +3,7 @@
  * beneath its trees. Pine straw among them is kept back, because it is painted over the
  * mapped roughs.
  */
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import { classifySurface, surfaceWord } from '../../catalogs/surfaces/surface-classes'
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
 import {
@@ -81,10 +81,10 @@ export function addGroundLayers(build: BuildContext, input: GroundLayerInput): (
     : sharedEdgeIndex(build.sharedEdges, rings)
   const fitting = { sharedEdges: index, fits: build.fits }
   const addEntry = (entry: GroundEntry, place: number, pass: 'first' | 'later') => {
-    const addKept = memory?.addGroundLayers ?? build.addKept
+    const addCachedLayers = memory?.addGroundLayers ?? build.addCachedLayers
     const fitted = entry.shapes.map(({ points }) => points)
     const make = (_: BuildContext, own: GroundEntry) => addGroundLayer(build, own, fitting)
-    addKept(build, `ground ${pass} ${place}`, make, entry, fitted)
+    addCachedLayers(build, `ground ${pass} ${place}`, make, entry, fitted)
   }
   const heldBack = new Set<GroundShape>()
   const pineStraw = new MostlyInside()
@@ -114,7 +114,7 @@ export function addGroundLayers(build: BuildContext, input: GroundLayerInput): (
   }
 }
 
-const boxOf = rememberedOf((ring: Ring) => ringBounds(ring))
+const boxOf = memoizePerRecord((ring: Ring) => ringBounds(ring))
 
 /** Only shapes that reach the ground can have points in common with it. */
 function ringsBeside(ground: readonly Ring[], course: SharedEdgeSources): Ring[] {

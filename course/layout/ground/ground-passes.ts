@@ -5,7 +5,7 @@
 
 import { isPlainObject, parseJson } from '../../catalogs/json-value'
 import type { GroundField } from '../../catalogs/surfaces/dig-profile'
-import type { FlattenSettings, SmoothingSettings } from '../records'
+import type { FlattenSettings, SmoothingSettings } from '../layout-document'
 
 export type FlattenKey = Exclude<keyof FlattenSettings, 'enabled'>
 export type SmoothingKey = Exclude<keyof SmoothingSettings, 'enabled'>

@@ -1,4 +1,4 @@
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
 import { innerCanvasBox, isInBox } from '../../geometry/canvas-geometry'
 import { cleanRing } from '../../geometry/clean-ring'
@@ -48,7 +48,7 @@ export const fenceReachM = 3
 const closeReachM = 0.05
 
 /** The fences of the yards stay the same through all edits of a course. */
-const yardGridOf = rememberedOf((lines: readonly Line[]) => new SegmentGrid(lines, closeReachM))
+const yardGridOf = memoizePerRecord((lines: readonly Line[]) => new SegmentGrid(lines, closeReachM))
 
 export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput): void {
   const boundaries = boundaryRings(build, input)

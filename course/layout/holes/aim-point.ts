@@ -1,7 +1,7 @@
 import { lineLength } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
 import { insideStretches } from '../../geometry/ring-crossings'
-import type { AimPoint } from '../records'
+import type { AimPoint } from '../layout-document'
 import type { HoleGeometry } from './vector-course'
 
 /** 300 yards. */

@@ -1,6 +1,6 @@
 /** The keys by which moves and records name a hole's tee boxes, aim point and pins. */
 import type { HoleElementKind } from '../../sources/golf/hole-element-move'
-import type { HoleLayout, Pin, TeeBox } from '../records'
+import type { HoleLayout, Pin, TeeBox } from '../layout-document'
 
 export interface HoleAnchor {
   key: string

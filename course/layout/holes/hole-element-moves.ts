@@ -1,6 +1,6 @@
 import type { HoleElementMove } from '../../sources/golf/hole-element-move'
 import { type CourseProjection, canvasProjectorOf } from '../../sources/trace/canvas-datum'
-import type { HoleLayout } from '../records'
+import type { HoleLayout } from '../layout-document'
 import { aimPointKey, pinKey, teeBoxKey } from './hole-anchors'
 
 /** A hole that exists only through added elements has no par or handicap index yet. */

@@ -1,6 +1,6 @@
 import type { Projector } from '../../geometry/point'
 import type { CanvasHeightmap } from '../../sources/terrain/canvas-heightmap'
-import type { HoleLayout } from '../records'
+import type { HoleLayout } from '../layout-document'
 import { placeAimPoint } from './aim-point'
 import { type CourseCard, type CourseScorecard, normalizeCard, scorecardOf } from './course-card'
 import { placePins } from './pins'

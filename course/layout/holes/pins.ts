@@ -11,7 +11,7 @@ import { longestChordMidpoint, rayToEdge } from '../../geometry/ring-crossings'
 import { seededRandom } from '../../geometry/seeded-random'
 import type { PinDay, PinPosition } from '../../sources/golf/hole-element-move'
 import type { CanvasHeightmap } from '../../sources/terrain/canvas-heightmap'
-import type { Pin } from '../records'
+import type { Pin } from '../layout-document'
 import type { HoleGeometry } from './vector-course'
 
 const pinDays: PinDay[] = ['thursday', 'friday', 'saturday', 'sunday']

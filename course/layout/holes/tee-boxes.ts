@@ -1,4 +1,4 @@
-import type { TeeBox } from '../records'
+import type { TeeBox } from '../layout-document'
 import type { HoleGeometry } from './vector-course'
 
 /** A tee that plays from one colour on some holes and from another on the rest. */

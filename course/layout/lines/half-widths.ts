@@ -1,7 +1,7 @@
 /** How wide a stream is along its line, from its map tags and from widths measured or set. */
 import { meansAlongLine, nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
-import type { LayoutFeature, WidthSample } from '../records'
+import type { LayoutFeature, WidthSample } from '../layout-document'
 
 export type WidthSources = Pick<
   LayoutFeature,

@@ -1,7 +1,7 @@
 /** Cuts a stretch out of a line together with its curve. */
 
 import type { Line, Point } from '../../geometry/point'
-import type { CurveRecord } from '../../sources/document/document'
+import type { CurveRecord } from '../../sources/document/prepared-sources'
 import type { PieceNodes } from '../../sources/document/shape-provenance'
 
 export interface LineStretch {

@@ -1,7 +1,7 @@
 /** Writes edited pieces of a stream, which was cut where it runs through lakes, back into it. */
 
 import type { Line, Point } from '../../geometry/point'
-import type { CurveRecord } from '../../sources/document/document'
+import type { CurveRecord } from '../../sources/document/prepared-sources'
 import type { PieceNodes } from '../../sources/document/shape-provenance'
 import { cubicControls, curveOf, type LineStretch } from './line-stretch'
 

@@ -4,9 +4,9 @@ import { sampleBezierPath } from '../../geometry/bezier'
 import { clipLineToBox, isInBox, samePoint } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
 import { resampleLine } from '../../geometry/resample-line'
-import type { WaterRecord } from '../../sources/document/document'
+import type { WaterRecord } from '../../sources/document/prepared-sources'
 import { ringWaterOf, tracedRecordOf } from '../../sources/document/shape-provenance'
-import type { LayoutFeature } from '../records'
+import type { LayoutFeature } from '../layout-document'
 import { halfWidths, smallestHalfWidthM, type WidthSources } from './half-widths'
 
 type DrawnLine = Pick<

@@ -1,7 +1,7 @@
 import { pointInAnyRing, samePoint } from '../../geometry/canvas-geometry'
 import { nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point, Ring } from '../../geometry/point'
-import type { CurveRecord } from '../../sources/document/document'
+import type { CurveRecord } from '../../sources/document/prepared-sources'
 import {
   cubicControls,
   cutToleranceM,

@@ -9,7 +9,7 @@ import type { AxisBox, Line, Point } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
 import type { CanvasRock } from '../../sources/trace/canvas-rock'
-import type { LayoutFeature } from '../records'
+import type { LayoutFeature } from '../layout-document'
 
 type Shape = Pick<LayoutFeature, 'surface' | 'points' | 'renderType' | 'strokeWidth'>
 

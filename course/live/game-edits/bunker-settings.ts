@@ -16,7 +16,7 @@ import { groundSettingsOf } from '../../draft/shapes/ground-settings-of'
 import { setGroundSetting } from '../../draft/shapes/set-ground-setting'
 import { courseBunkerLook } from '../../draft/shapes/shape-keys'
 import type { NativeGround } from '../../layout/project-sources'
-import type { PreparedSources, RingLook } from '../../sources/document/document'
+import type { PreparedSources, RingLook } from '../../sources/document/prepared-sources'
 
 /** In the order in which they are written. */
 const gameSettingKeys = ['bunkers.style', 'bunkers.lipCm', 'bunkers.extraDepthM'] as const

@@ -2,7 +2,7 @@
 import type { DraftChange } from '../../draft/changes/draft-change'
 import { holeAnchorIndex } from '../../layout/holes/hole-anchors'
 import { applyHoleElementMoves } from '../../layout/holes/hole-element-moves'
-import type { HoleLayout } from '../../layout/records'
+import type { HoleLayout } from '../../layout/layout-document'
 import { canvasUnprojectorOf } from '../../sources/trace/canvas-datum'
 import { canvasBlockKey, type GridBlock, groundBlockKey } from '../ground-grid'
 import { groundBlocksInForce, lastGroundChanges } from '../ground-in-force'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HoleLayout } from '../../layout/records'
+import type { HoleLayout } from '../../layout/layout-document'
 import { elementNames } from './element-names'
 
 const frame = { center: [0, 0], canvasSize: 1000 } as never

@@ -6,7 +6,11 @@ import { emptyMapHistory, pushMapBatch } from '../../draft/changes/map-history'
 import { gameEditsTakenRecords, takeBackMessages } from '../../draft/content/game-edits-taken'
 import type { Point } from '../../geometry/point'
 import { applySourceEdits } from '../../sources/document/apply-source-edits'
-import type { PreparedSources, SourceEdit, SourceUnit } from '../../sources/document/document'
+import type {
+  PreparedSources,
+  SourceEdit,
+  SourceUnit,
+} from '../../sources/document/prepared-sources'
 import { canvasProjectorOf } from '../../sources/trace/canvas-datum'
 import { type CanvasBlock, canvasBlockKey, type GridBlock } from '../ground-grid'
 import { convertGameEdits } from './convert-game-edits'

@@ -8,7 +8,7 @@ import { isPlainObject, type JsonRecord } from '../../catalogs/json-value'
 import type { OsmTags } from '../../catalogs/osm-element'
 import type { DraftChange } from '../../draft/changes/draft-change'
 import type { Point } from '../../geometry/point'
-import type { PreparedSources, SourceUnit } from '../../sources/document/document'
+import type { PreparedSources, SourceUnit } from '../../sources/document/prepared-sources'
 import { pointsIdOf } from '../../sources/document/source-refs'
 import { isUuidText } from '../../sources/document/uuid-text'
 import {

@@ -12,7 +12,7 @@ import type {
   SourceUnit,
   WaterRecord,
   WaterStretch,
-} from './document'
+} from './prepared-sources'
 import { collectPointListRefs, pointListUsers, unitAliasOf } from './source-refs'
 
 export class SourceEditError extends Error {

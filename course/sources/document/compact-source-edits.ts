@@ -4,7 +4,7 @@
  * that would go, both stay.
  */
 import { withShoreMoved } from './apply-source-edits'
-import type { NewPointList, SourceEdit } from './document'
+import type { NewPointList, SourceEdit } from './prepared-sources'
 import { collectPointListRefs, collectUnitRefs, unitAliasOf } from './source-refs'
 
 type Edit<Op extends SourceEdit['op']> = Extract<SourceEdit, { op: Op }>

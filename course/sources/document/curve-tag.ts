@@ -3,7 +3,7 @@
 import { isPlace, isPlainObject, type JsonRecord, parseJson } from '../../catalogs/json-value'
 import type { OsmTags } from '../../catalogs/osm-element'
 import type { Point, Ring } from '../../geometry/point'
-import type { CurveRecord } from './document'
+import type { CurveRecord } from './prepared-sources'
 
 export type CurveTagEntry = CurveRecord & {
   /** Longitude and latitude of the first point of the ring it belongs to. */

@@ -9,7 +9,7 @@ import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
 import { type SourceSlot, slotIndexOf } from '../../catalogs/surfaces/source-slots'
 import type { Point, Ring } from '../../geometry/point'
 import { isWaterKind } from '../map/water-tags'
-import type { PointList, PreparedSources, SourceUnit } from './document'
+import type { PointList, PreparedSources, SourceUnit } from './prepared-sources'
 import { PreparedSourcesError } from './prepared-sources-error'
 import {
   markPredicted,

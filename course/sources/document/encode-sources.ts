@@ -13,7 +13,7 @@ import {
 } from '../../catalogs/json-value'
 import { sourceSlots } from '../../catalogs/surfaces/source-slots'
 import type { Point, Ring } from '../../geometry/point'
-import type { PointList, PreparedSources, SourceUnit } from './document'
+import type { PointList, PreparedSources, SourceUnit } from './prepared-sources'
 import { PreparedSourcesError } from './prepared-sources-error'
 import {
   isPredicted,

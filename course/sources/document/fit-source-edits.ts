@@ -1,7 +1,7 @@
 /** Makes a stored edit list fit sources that have changed since it was written. */
 import { byId } from '../../basics/by-id'
 import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
-import type { PreparedSources, SourceEdit } from './document'
+import type { PreparedSources, SourceEdit } from './prepared-sources'
 import { collectPointListRefs, unitAliasOf } from './source-refs'
 
 /** What becomes of one edit over the sources as they are now. */

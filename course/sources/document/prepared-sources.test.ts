@@ -4,8 +4,8 @@ import { jsonSafeCopy } from '../../catalogs/json-value'
 import type { Ring } from '../../geometry/point'
 import { applySourceEdits } from './apply-source-edits'
 import { decodePreparedSources, newDecodeMemory } from './decode-sources'
-import type { PreparedSources } from './document'
 import { encodePreparedSources } from './encode-sources'
+import type { PreparedSources } from './prepared-sources'
 import {
   markPredicted,
   ringBoundaryOf,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Frame } from '../../geometry/frame'
 import type { Ring } from '../../geometry/point'
 import { libraryObjectTags } from '../map/placed-objects'
-import type { PreparedSources } from './document'
+import type { PreparedSources } from './prepared-sources'
 import { groundIdsOf, reframePreparedSources } from './reframe-sources'
 
 const frame: Frame = {

@@ -15,7 +15,7 @@ import {
   projectPoints,
   withSlotPoint,
 } from '../trace/slot-datum'
-import type { PreparedSources, SourceUnit } from './document'
+import type { PreparedSources, SourceUnit } from './prepared-sources'
 import { collectPointListRefs, pointsIdOf } from './source-refs'
 
 const waterwaySlot = 'osmCtx.waterwayLines'

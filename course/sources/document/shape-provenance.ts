@@ -10,7 +10,7 @@ import { samePoint } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
 import { elementOsmRef, isOsmRingSource, osmRingSourceFor } from '../map/osm-ref'
 import { type CurveTagEntry, curveEntryFits, parseCurveTag } from './curve-tag'
-import type { OsmRingSource, PointList, RingLook, WaterRecord } from './document'
+import type { OsmRingSource, PointList, RingLook, WaterRecord } from './prepared-sources'
 
 type RingFacts = Omit<PointList, 'id' | 'points'> & {
   curveTag?: CurveTagEntry

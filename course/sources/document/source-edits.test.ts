@@ -4,8 +4,8 @@ import type { SourceSlot } from '../../catalogs/surfaces/source-slots'
 import type { Point, Ring } from '../../geometry/point'
 import { applySourceEdits } from './apply-source-edits'
 import { compactSourceEdits } from './compact-source-edits'
-import type { NewPointList, PreparedSources, SourceEdit } from './document'
 import { addsMissingPointLists, editsOfGoneShapes, pruneSourceEdits } from './fit-source-edits'
+import type { NewPointList, PreparedSources, SourceEdit } from './prepared-sources'
 
 const ring = (x: number): Ring => [
   [x, 0],

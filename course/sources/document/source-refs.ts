@@ -1,8 +1,8 @@
 /** The references inside a document: {"$pts": id}, {"$unit": id} and {"$slot": path}. */
 
 import { addTo } from '../../basics/add-to'
-import { rememberedOf } from '../../basics/remembered-of'
-import type { SourceUnit } from './document'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
+import type { SourceUnit } from './prepared-sources'
 
 export type RefKey = '$pts' | '$unit' | '$slot'
 
@@ -28,14 +28,14 @@ export function collectPointListRefs(value: unknown, into = new Set<string>()): 
   return collectRefs(value, pointsIdOf, into)
 }
 
-const refsInRecord = rememberedOf((value: object) => [...collectPointListRefs(value)])
+const refsInRecord = memoizePerRecord((value: object) => [...collectPointListRefs(value)])
 
 /** The same for a unit's value. Documents never change, so that each value is searched once. */
 export const pointListRefsOf = (value: unknown): readonly string[] =>
   typeof value === 'object' && value !== null ? refsInRecord(value) : []
 
 /** For each point list the units that refer to it, in their order. */
-export const pointListUsers = rememberedOf((units: readonly SourceUnit[]) => {
+export const pointListUsers = memoizePerRecord((units: readonly SourceUnit[]) => {
   const users = new Map<string, string[]>()
   for (const { id, value } of units) {
     for (const list of pointListRefsOf(value)) {

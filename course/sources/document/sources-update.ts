@@ -1,7 +1,7 @@
 /** The difference between two versions of a document, for whoever has the earlier one. */
 import { byId } from '../../basics/by-id'
 import { isSame } from '../../basics/is-same'
-import type { PointList, PreparedSources, SourceUnit } from './document'
+import type { PointList, PreparedSources, SourceUnit } from './prepared-sources'
 
 /** Entries that stayed the same are named by their place in the version before. */
 export type SourcesUpdate = Pick<PreparedSources, 'context'> & {
@@ -11,7 +11,7 @@ export type SourcesUpdate = Pick<PreparedSources, 'context'> & {
 
 export const noSources: PreparedSources = { version: 1, context: {}, units: [], pointLists: [] }
 
-export function sourcesUpdate(before: PreparedSources, after: PreparedSources): SourcesUpdate {
+export function diffSources(before: PreparedSources, after: PreparedSources): SourcesUpdate {
   return {
     context: after.context,
     units: named(before.units, after.units),
@@ -32,7 +32,7 @@ function named<Entry extends { id: string }>(
   })
 }
 
-export function updatedSources(
+export function applySourcesUpdate(
   { units, pointLists, ...before }: PreparedSources,
   update: SourcesUpdate,
 ): PreparedSources {

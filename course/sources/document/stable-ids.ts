@@ -5,8 +5,8 @@
 
 import { frameOf } from '../../geometry/canvas-projection'
 import type { Frame } from '../../geometry/frame'
-import type { PointList, PreparedSources } from './document'
 import { encodePreparedSources, type SourceIds } from './encode-sources'
+import type { PointList, PreparedSources } from './prepared-sources'
 import { pointsIdOf, unitAliasOf } from './source-refs'
 
 type Words = [number, number, number, number]

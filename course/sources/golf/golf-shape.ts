@@ -1,5 +1,5 @@
 import type { Line, Ring } from '../../geometry/point'
-import type { CurveRecord, OsmRingSource, RingLook } from '../document/document'
+import type { CurveRecord, OsmRingSource, RingLook } from '../document/prepared-sources'
 
 export type GolfShapeKind =
   | 'tee'

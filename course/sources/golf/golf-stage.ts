@@ -5,7 +5,7 @@ import { assignHolesToOuters, subtractRingsOrKeep } from '../../geometry/hole-cu
 import type { Projector, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { splitSelfTouchingRing } from '../../geometry/self-touching-ring'
-import type { BoundaryRecord } from '../document/document'
+import type { BoundaryRecord } from '../document/prepared-sources'
 import {
   copyRingProvenance,
   markPredicted,

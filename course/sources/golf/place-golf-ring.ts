@@ -3,7 +3,7 @@
 import { isClosedRing } from '../../catalogs/osm-element'
 import type { Frame } from '../../geometry/frame'
 import type { Line, Point, Projector, Ring } from '../../geometry/point'
-import type { CurveRecord } from '../document/document'
+import type { CurveRecord } from '../document/prepared-sources'
 import type { GolfShape, GolfShapeRing } from './golf-shape'
 
 /** Names a canvas, so that points stored for it are not used on another. */

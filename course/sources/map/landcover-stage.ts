@@ -3,7 +3,7 @@ import { isClosedRing, type LayerSource, type OsmTags, osmPoints } from '../../c
 import { subtractRingsOrKeep } from '../../geometry/hole-cutting'
 import type { AxisBox, Line, Projector, Ring } from '../../geometry/point'
 import { readShapingTag } from '../document/curve-tag'
-import type { RingLook } from '../document/document'
+import type { RingLook } from '../document/prepared-sources'
 import { setRingLook, setRingOsmRef, setRingTitle } from '../document/shape-provenance'
 import { type AreaRing, areaRings, projectHoles } from './area-rings'
 import { type LandcoverClass, landcoverOf } from './landcover-class'

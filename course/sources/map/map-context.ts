@@ -7,7 +7,7 @@
 
 import type { OsmTags } from '../../catalogs/osm-element'
 import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
-import type { PenaltyAreaType } from '../document/document'
+import type { PenaltyAreaType } from '../document/prepared-sources'
 import type { GolfHole } from '../golf/golf-shape'
 import type { BuildingRecord } from './building-record'
 

@@ -1,7 +1,7 @@
 /** References to OpenStreetMap elements, such as "way/42". */
 
 import type { OsmElement, OsmMember } from '../../catalogs/osm-element'
-import type { OsmRingSource } from '../document/document'
+import type { OsmRingSource } from '../document/prepared-sources'
 
 const elementTypes: ReadonlySet<string> = new Set(['node', 'way', 'relation'])
 const greatestId = '9223372036854775807'

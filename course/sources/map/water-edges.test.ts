@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Point, Ring } from '../../geometry/point'
-import type { WaterRecord, WaterStretch } from '../document/document'
+import type { WaterRecord, WaterStretch } from '../document/prepared-sources'
 import { nearestBankOf, waterEdgeRuns } from './water-edges'
 
 // Counter-clockwise on the map: down the west side, east along the south, and back.

@@ -4,7 +4,12 @@
  */
 import { openRing, ringSignedArea, shareAlongSegment } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
-import type { WaterBankType, WaterEdgeType, WaterRecord, WaterStretch } from '../document/document'
+import type {
+  WaterBankType,
+  WaterEdgeType,
+  WaterRecord,
+  WaterStretch,
+} from '../document/prepared-sources'
 
 export type WaterRim = 'grass' | 'wall' | 'lined' | 'sand' | 'natural'
 

@@ -10,7 +10,7 @@ import {
 import { samePoint } from '../../geometry/canvas-geometry'
 import type { Line, Point, Projector, Ring } from '../../geometry/point'
 import { readShapingTag } from '../document/curve-tag'
-import type { RingLook, WaterKind, WaterRecord } from '../document/document'
+import type { RingLook, WaterKind, WaterRecord } from '../document/prepared-sources'
 import {
   attachRingOrigin,
   ringWaterOf,

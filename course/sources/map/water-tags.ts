@@ -9,7 +9,7 @@ import type {
   WaterKind,
   WaterRecord,
   WaterStretch,
-} from '../document/document'
+} from '../document/prepared-sources'
 
 export const waterTagKeys = {
   id: 'teskgolf:water',

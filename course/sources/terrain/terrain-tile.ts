@@ -3,7 +3,7 @@
  * difference from what its neighbours predict, then compressed. Readers and the writer
  * share this file, so that they cannot drift apart. Numbers are little-endian.
  */
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import {
   type TerrainTileKey,
   terrainCells,
@@ -199,7 +199,7 @@ export function rangeOfHeights(heights: Float32Array): HeightRange | null {
   return min <= max ? { min, max } : null
 }
 
-export const terrainTileRange = rememberedOf((bytes: Uint8Array, codec: TerrainTileCodec) =>
+export const terrainTileRange = memoizePerRecord((bytes: Uint8Array, codec: TerrainTileCodec) =>
   rangeOfHeights(readTerrainTile(bytes, codec).heights),
 )
 

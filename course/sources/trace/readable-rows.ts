@@ -5,7 +5,7 @@
 
 import { isPlace, isPlainObject, type JsonRecord } from '../../catalogs/json-value'
 import type { Line } from '../../geometry/point'
-import type { CurveRecord } from '../document/document'
+import type { CurveRecord } from '../document/prepared-sources'
 import type { GolfHole, GolfShape, GolfShapeRing, HoleRouting } from '../golf/golf-shape'
 import type { StoredRock } from './source-provider'
 import type { ParkingTierRow } from './trace-input'

@@ -1,4 +1,4 @@
-import type { PreparedSources } from '../document/document'
+import type { PreparedSources } from '../document/prepared-sources'
 
 /** The shapes that other courses use too, by the point lists they are drawn from. */
 export function sharedShapesByPointList<Shape>(

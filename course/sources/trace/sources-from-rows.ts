@@ -1,5 +1,5 @@
 import type { Frame } from '../../geometry/frame'
-import type { PreparedSources } from '../document/document'
+import type { PreparedSources } from '../document/prepared-sources'
 import { prepareCourseSources } from '../document/stable-ids'
 import { rowSourceProvider } from './row-source-provider'
 import { sharedShapesByPointList } from './shared-shapes'

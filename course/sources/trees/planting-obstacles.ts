@@ -1,7 +1,7 @@
 /** What trees are planted clear of, filed so that each place asks only what is near. */
 
 import { addTo } from '../../basics/add-to'
-import { rememberedOf } from '../../basics/remembered-of'
+import { memoizePerRecord } from '../../basics/memoize-per-record'
 import { pointSegmentDistance, ringBounds } from '../../geometry/canvas-geometry'
 import { insideTest } from '../../geometry/inside-test'
 import { outlineDistance } from '../../geometry/outline-distance'
@@ -67,7 +67,7 @@ type PlantingObstacle =
   | { kind: 'tree'; at: Point; reach: number }
 
 /** A lake with thousands of points may lie beside hundreds of woods. */
-const outlineOf = rememberedOf((ring: Ring) => ({
+const outlineOf = memoizePerRecord((ring: Ring) => ({
   box: ringBounds(ring),
   isInside: insideTest(ring),
   distanceTo: outlineDistance(ring),

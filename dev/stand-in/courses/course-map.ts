@@ -3,7 +3,7 @@ import {
   type GroundSetting,
   isGroundSetting,
 } from '../../../course/catalogs/surfaces/ground-settings'
-import type { Pin } from '../../../course/layout/records'
+import type { Pin } from '../../../course/layout/layout-document'
 import type { GolfShape } from '../../../course/sources/golf/golf-shape'
 import { alignedFrame } from '../../../course/sources/trace/canvas-datum'
 import type { CapturedShapes, EditorRecord } from '../../../server/types/directory-course'

@@ -14,7 +14,7 @@ import {
 import type { Frame } from '../../../course/geometry/frame'
 import type { LatLon } from '../../../course/geometry/point'
 import { pinKey } from '../../../course/layout/holes/hole-anchors'
-import type { AimPoint, DropZone, Pin, TeeBox } from '../../../course/layout/records'
+import type { AimPoint, DropZone, Pin, TeeBox } from '../../../course/layout/layout-document'
 import type { Course } from '../world/course/course'
 import { keepAlignment } from '../world/course/keep-alignment'
 import {

@@ -8,7 +8,7 @@ import type {
 } from '../../../course/draft/changes/draft-change'
 import { layoutElementKey } from '../../../course/draft/changes/layout-ops'
 import { cardTeeColor, colorToHex } from '../../../course/layout/holes/tee-colors'
-import type { HoleLayout } from '../../../course/layout/records'
+import type { HoleLayout } from '../../../course/layout/layout-document'
 import type { CourseTee } from '../world/course/card'
 import { type Card, type Course, yardageRowId, yardsOf } from '../world/course/course'
 import type { StoredHole } from '../world/course/furnish-hole'

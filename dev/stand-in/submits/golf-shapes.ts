@@ -1,7 +1,7 @@
 /** What players change of a course's golf shapes. */
 import type { RowEdit } from '../../../course/draft/shapes/row-edits'
 import { closeRing } from '../../../course/geometry/canvas-geometry'
-import type { ShapeRef } from '../../../course/sources/document/document'
+import type { ShapeRef } from '../../../course/sources/document/prepared-sources'
 import type { GolfShape, GolfShapeRing } from '../../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../../course/sources/golf/golf-surface-kinds'
 import { datumConverter } from '../../../course/sources/trace/canvas-datum'

@@ -24,15 +24,15 @@ import type { RowEdit } from '../../../course/draft/shapes/row-edits'
 import { closeRing, samePoint } from '../../../course/geometry/canvas-geometry'
 import type { Point, Ring } from '../../../course/geometry/point'
 import { broughtAlong } from '../../../course/layout/brought-along'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { carryNodeValues } from '../../../course/layout/lines/node-widths'
-import type { LayoutFeature } from '../../../course/layout/records'
 import { curveEntryFits, parseCurveTag } from '../../../course/sources/document/curve-tag'
 import type {
   CurveRecord,
   PointList,
   SourceUnit,
   WaterRecord,
-} from '../../../course/sources/document/document'
+} from '../../../course/sources/document/prepared-sources'
 import { pointsIdOf } from '../../../course/sources/document/source-refs'
 import { cyrb128, pointListKey, stableIdText } from '../../../course/sources/document/stable-ids'
 import { slotSurfaceKind } from '../../../course/sources/golf/golf-surface-kinds'

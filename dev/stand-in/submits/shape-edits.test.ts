@@ -11,7 +11,7 @@ import type {
   NewPointList,
   WaterRecord,
   WaterStretch,
-} from '../../../course/sources/document/document'
+} from '../../../course/sources/document/prepared-sources'
 import { collectPointListRefs, pointsIdOf } from '../../../course/sources/document/source-refs'
 import type { TracedBridge } from '../../../course/sources/map/map-context'
 import { customAssetTags } from '../../../course/sources/map/placed-objects'

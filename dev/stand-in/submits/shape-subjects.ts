@@ -17,12 +17,12 @@ import type { Frame } from '../../../course/geometry/frame'
 import { projectSourcesToLayout } from '../../../course/layout/project-sources'
 import { once } from '../../../course/once'
 import { applySourceEdits, isSourceEdit } from '../../../course/sources/document/apply-source-edits'
+import { fittingSourceEdits } from '../../../course/sources/document/fit-source-edits'
 import type {
   PreparedSources,
   SourceEdit,
   SourceUnit,
-} from '../../../course/sources/document/document'
-import { fittingSourceEdits } from '../../../course/sources/document/fit-source-edits'
+} from '../../../course/sources/document/prepared-sources'
 import { isCustomAssetTags } from '../../../course/sources/map/placed-objects'
 import { type CanvasDatum, datumConverter } from '../../../course/sources/trace/canvas-datum'
 import {

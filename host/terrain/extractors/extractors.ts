@@ -110,8 +110,8 @@ export function createExtractors({
     if (end.how === 'not started') throw new Error(end.errors)
     if (end.how === 'stopped' || end.endedBy) throw new Error('stopped')
     if (end.code === 0) return end.output
-    const told = errors.trim().slice(-300)
-    throw new Error(`the extractor exited with ${end.code}${told && `: ${told}`}`)
+    const printed = errors.trim().slice(-300)
+    throw new Error(`the extractor exited with ${end.code}${printed && `: ${printed}`}`)
   }
 
   async function measureCourse(
@@ -255,6 +255,6 @@ function resultLine(output: string, errors = ''): string {
     .split(/\r?\n/)
     .findLast(each => each.startsWith('{'))
   if (line) return line
-  const told = errors.slice(0, 300)
-  throw new Error(`the extractor printed no result${told && `: ${told}`}`)
+  const printed = errors.slice(0, 300)
+  throw new Error(`the extractor printed no result${printed && `: ${printed}`}`)
 }

@@ -5,7 +5,7 @@ import type { ApiAuth } from '../../../bridge/types/sync'
 import type { TerrainJobPayload } from '../../../bridge/types/terrain'
 import { httpRequest } from '../../network/http-request'
 import type { TerrainOutputFiles } from '../runner/run-terrain'
-import { terrainServer } from './build-server'
+import { terrainClient } from './terrain-client'
 
 const outputs: [name: string, pathIn: (files: TerrainOutputFiles) => string | undefined][] = [
   ['rawHeightmap', files => files.inner?.raw],
@@ -32,7 +32,7 @@ export async function contributeTerrainOverlays(
   }
   if (files.length === 0) throw new Error('terrain run produced nothing to contribute')
 
-  const server = terrainServer(auth)
+  const server = terrainClient(auth)
   const { buildId, uploads } = await server
     .directory('begin terrain build')
     .beginTerrainBuild(directoryId, {

@@ -20,7 +20,6 @@ import { errorMessage, isLoginRefused } from '../../error-message'
 import { TransportFailure } from '../../network/http-request'
 import type { ComputeProgress, TerrainRunResult } from '../runner/run-terrain'
 import { removeTempDir } from '../temp-dirs'
-import { type TerrainServer, terrainServer } from './build-server'
 import {
   type CutterFiles,
   cutTiles,
@@ -28,6 +27,7 @@ import {
   type StoredTile,
   type TileCutter,
 } from './cut-tiles'
+import { type TerrainClient, terrainClient } from './terrain-client'
 import { packTileBatches, readTileBatch } from './tile-batches'
 
 export interface WorldTileRequest {
@@ -111,7 +111,7 @@ export async function runWorldTileBuild(
   request: WorldTileRequest,
   tools: WorldTileTools,
 ): Promise<WorldTileBuild> {
-  const server = terrainServer(auth)
+  const server = terrainClient(auth)
   const { directoryId, datasetKey, plan } = request
   const { signal } = tools
   const report = (id: keyof typeof steps, stepPercent: number, stepDetail?: string) => {
@@ -289,7 +289,7 @@ async function untilAnswered<Answer>(
 }
 
 async function finishBuild(
-  server: TerrainServer,
+  server: TerrainClient,
   buildId: string,
   { center }: WorldTileRequest,
   datum: unknown,

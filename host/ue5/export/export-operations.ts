@@ -86,16 +86,16 @@ const endStates = new Map<string, Ue5JobRecord['state']>([
 ])
 
 function exportRecord({ courseId = '', news }: HostJob): Ue5JobRecord {
-  const told = news as HostJobNews<Ue5ProgressEvent>[]
-  const { phase, error } = told.at(-1)!.word
+  const events = news as HostJobNews<Ue5ProgressEvent>[]
+  const { phase, error } = events.at(-1)!.word
   return {
     courseId,
     kind: 'export',
     state: endStates.get(phase) ?? 'running',
     ...(error && { error }),
-    stepTimeline: told.flatMap(({ at, word }) => (word.stepId ? { id: word.stepId, at } : [])),
-    logs: told.flatMap(({ word }) => word.logLine ?? []),
-    startedAt: told[0]!.at,
+    stepTimeline: events.flatMap(({ at, word }) => (word.stepId ? { id: word.stepId, at } : [])),
+    logs: events.flatMap(({ word }) => word.logLine ?? []),
+    startedAt: events[0]!.at,
   }
 }
 

@@ -18,7 +18,7 @@ import {
 import { type PlatformPackage, splitPlatformPackages } from '../../course-package/platform-packages'
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
-import { coursesServer } from '../../network/courses-server'
+import { coursesClient } from '../../network/courses-client'
 import { TransportFailure } from '../../network/http-request'
 import { uploadFileToPresignedUrl } from '../../network/stored-files'
 import { packFolder } from '../../zip/pack-folder'
@@ -90,7 +90,7 @@ export async function publishCourseExport(
     const what = `Uploading ${part.platform}`
     requireRunning(signal)
     report('uploading', { message: what, currentFile: part.fileName })
-    const { upload } = await coursesServer(auth, 'presign upload', signal)
+    const { upload } = await coursesClient(auth, 'presign upload', signal)
       .presignUpload(zipFile(part), courseId)
       .catch(asCancelled(signal))
     await sendFile(publishing, upload, { ...part, stream: part.openStream() }, what)
@@ -106,7 +106,7 @@ export async function publishCourseExport(
   requireRunning(signal)
   report('completing', { message: 'Creating new version' })
   // Never stopped half-way: nobody would know whether the version exists.
-  const completion = coursesServer(auth, 'complete upload').completeUpload({
+  const completion = coursesClient(auth, 'complete upload').completeUpload({
     courseId,
     objectKey,
     windowsObjectKey: keys.get('Windows'),
@@ -138,7 +138,7 @@ export async function publishCourseExport(
 async function versionIds({ auth, courseId, signal }: Publishing): Promise<string[] | null> {
   const patience = AbortSignal.timeout(longestLookMs)
   const ends = signal ? AbortSignal.any([signal, patience]) : patience
-  return coursesServer(auth, 'list versions', ends)
+  return coursesClient(auth, 'list versions', ends)
     .listVersions(courseId)
     .then(({ items }) => items.map(({ id }) => id))
     .catch(() => null)
@@ -266,7 +266,7 @@ async function publishSource(
     counts.filesTotal++
     counts.bytesTotal += sizeBytes
     const archive = { fileName, sizeBytes, stream: openFile(zipPath) }
-    const courses = coursesServer(auth, 'presign source upload', signal)
+    const courses = coursesClient(auth, 'presign source upload', signal)
     const { upload } = await courses.presignSourceUpload(zipFile(archive), courseId)
     await sendFile(publishing, upload, archive, 'Uploading plugin source')
     return upload.objectKey

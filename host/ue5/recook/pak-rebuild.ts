@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
 import { exists } from '../../files/exists'
 import { isFileNameComponent } from '../../files/file-name-component'
-import { coursesServer } from '../../network/courses-server'
+import { coursesClient } from '../../network/courses-client'
 import { downloadStoredFile } from '../../network/stored-files'
 import { requireNoOtherCourse } from '../course-plugin-name'
 import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
@@ -77,7 +77,7 @@ async function rebuildFromPak(
 
   report('downloading cooked pak')
   const zipPath = join(rescueFolder, 'version.zip')
-  const courses = coursesServer(auth, 'version pak download url', signal)
+  const courses = coursesClient(auth, 'version pak download url', signal)
   const { downloadUrl } = await courses.getVersionDownloadUrl(courseId, versionId, 'Windows')
   if (!downloadUrl) throw new Error('version download response had no downloadUrl')
   await downloadStoredFile(downloadUrl, zipPath, { what: 'download', signal })
@@ -212,7 +212,7 @@ async function downloadCourseImage(
 ): Promise<string | undefined> {
   try {
     await rm(path, { force: true })
-    const courses = coursesServer(auth, 'course detail', signal)
+    const courses = coursesClient(auth, 'course detail', signal)
     const { courseImageUrl } = (await courses.getCourseCard(candidate.courseId)).course
     if (!courseImageUrl) return undefined
     await downloadStoredFile(courseImageUrl, path, { what: 'course image download', signal })

@@ -11,7 +11,7 @@ import { exists } from '../../files/exists'
 import { movePatiently } from '../../files/move-patiently'
 import type { HostContext } from '../../host-context'
 import { pluginsFolder } from '../course-plugins'
-import { forgetUnfinished, parkingOf } from '../unfinished-plugins'
+import { forgetUnfinished, parkedPluginsFolder } from '../unfinished-plugins'
 import { noteWork } from '../work-in-projects'
 
 const asideOf = (project: string) => join(project, 'Saved', 'RecookAside')
@@ -26,9 +26,9 @@ export async function withPluginParked<T>(
 ): Promise<T> {
   const since = Date.now()
   const name = `${plugin}-${timeStamp()}`
-  const parked = join(parkingOf(project), name)
+  const parked = join(parkedPluginsFolder(project), name)
   const forget = await noteWork(host, project, 'parked', name)
-  await mkdir(parkingOf(project), { recursive: true })
+  await mkdir(parkedPluginsFolder(project), { recursive: true })
   await movePatiently(join(pluginsFolder(project), plugin), parked)
   try {
     return await work()
@@ -77,7 +77,7 @@ export async function restoreParkedPlugin(
   name: string,
   since: number,
 ): Promise<void> {
-  const parked = join(parkingOf(project), name)
+  const parked = join(parkedPluginsFolder(project), name)
   const plugin = /^\w+/.exec(name)?.[0]
   if (!plugin || !(await exists(parked))) return
   const standIn = await putBack(project, plugin, parked)

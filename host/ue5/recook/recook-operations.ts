@@ -3,7 +3,7 @@ import type { RecookMethod, RecookOutcome, RecookProgressEvent } from '../../../
 import { errorMessage } from '../../error-message'
 import type { HandlerTable } from '../../handlers'
 import type { HostContext } from '../../host-context'
-import { coursesServer } from '../../network/courses-server'
+import { coursesClient } from '../../network/courses-client'
 import { createTaskSlots } from '../../task-slots'
 import { courseMapPath } from '../course-plugin-name'
 import { basePluginIn, coursePluginsIn, findPlugin, pluginHasFiles } from '../course-plugins'
@@ -149,7 +149,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
     const pending = await pendingRebuildFor(host, lowerCase(courseId))
     const madeOfIt = pending?.fromVersionId === versionId ? pending : undefined
     if (madeOfIt) refuseInUse(host, [madeOfIt.plugin])
-    await coursesServer(auth, 'delete version').deleteVersion(courseId, versionId)
+    await coursesClient(auth, 'delete version').deleteVersion(courseId, versionId)
     if (madeOfIt) await discardPendingRebuild(host, madeOfIt)
   })
 }

@@ -2,7 +2,7 @@ import type { ApiAuth } from '../../../bridge/types/sync'
 import type { RecookCandidate } from '../../../bridge/types/ue5'
 import type { UpgradeCandidate } from '../../../server/types/courses'
 import type { HostContext } from '../../host-context'
-import { coursesServer } from '../../network/courses-server'
+import { coursesClient } from '../../network/courses-client'
 import { basePluginIn, coursePluginsIn } from '../course-plugins'
 import {
   type EditorProject,
@@ -17,7 +17,7 @@ export async function listUpgradeCandidates(
   auth: ApiAuth,
   targetEngine: string,
 ): Promise<RecookCandidate[]> {
-  const courses = coursesServer(auth, 'list upgrade candidates')
+  const courses = coursesClient(auth, 'list upgrade candidates')
   const { items = [] } = await courses.listUpgradeCandidates(targetEngine)
   const home = await targetProject(host).catch(() => undefined)
   const legacy = await legacyProject(await host.settings.getSettings(), targetEngine).catch(

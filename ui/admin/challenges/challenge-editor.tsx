@@ -2,8 +2,8 @@ import { useEffect, useRef, useState } from 'react'
 import { isSame } from '../../../course/basics/is-same'
 import type { AdminChallenge } from '../../../server/types/challenges'
 import { challengesApi } from '../../frame/api/server'
-import { nextForm } from '../../frame/next-form'
 import { ReadState } from '../../frame/read-state'
+import { rebaseForm } from '../../frame/rebase-form'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
@@ -21,9 +21,9 @@ import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import { fieldsOf } from '../shared/fields-of'
-import { findNew } from '../shared/find-new'
-import { useHalfFilled } from '../shared/half-filled'
+import { useAskWhenHalfFilled } from '../shared/half-filled'
 import { latestOf } from '../shared/latest-of'
+import { refetchAndFindNew } from '../shared/refetch-and-find-new'
 import { withEdit } from '../shared/with-edit'
 import { ChallengeCoursePicker } from './challenge-course-picker'
 import {
@@ -104,7 +104,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
     findMade: async edits =>
       challenge
         ? undefined
-        : findNew(
+        : refetchAndFindNew(
             challenges,
             data => data.challenges,
             ({ name }) => name === { ...startOf(stored), ...edits }.name.trim(),
@@ -113,7 +113,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
     onSaved(sent) {
       if (challenge) return
       setStored(undefined)
-      setEdits(now => nextForm(now, sent, {}))
+      setEdits(now => rebaseForm(now, sent, {}))
     },
     onFresh(sent) {
       if (!challenge) showToast('Challenge added', 'success', { onlyOnce: true })
@@ -123,7 +123,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
   })
   const missing = missingInChallenge(form, choice, isPublished)
   const isHalfFilled = !isSame(entered, start)
-  useHalfFilled(isHalfFilled && !isSending(save, edits))
+  useAskWhenHalfFilled(isHalfFilled && !isSending(save, edits))
   const isOver = stored !== challenge && !isHalfFilled
   useEffect(() => {
     if (isOver) onDone()

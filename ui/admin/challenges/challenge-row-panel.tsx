@@ -3,7 +3,7 @@ import type { AdminChallenge } from '../../../server/types/challenges'
 import { challengesApi } from '../../frame/api/server'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
-import { sendOnFirstClick } from '../../kit/second-click'
+import { preventDoubleSubmit } from '../../kit/second-click'
 import { TextField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
 import { buildText } from '../competitions/competition-texts'
@@ -11,8 +11,8 @@ import tables from '../competitions/competitions.module.css'
 import { LifecycleHead, useLifecycle } from '../competitions/lifecycle'
 import { nextMondayUtc, utcWeekWindow } from '../competitions/weeks'
 import { FailureLine } from '../shared/failure-line'
-import { findNew } from '../shared/find-new'
 import { latestOf } from '../shared/latest-of'
+import { refetchAndFindNew } from '../shared/refetch-and-find-new'
 import { staleAfterChallengeChange as stale, useAdminChallenges } from './challenge-queries'
 import { describeChallengeWindow, describeStationBrief, isNeverClosing } from './challenge-texts'
 import styles from './challenges.module.css'
@@ -40,7 +40,7 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
     toast: ['Challenge', 'copied'],
     write: async (week: string) => challengesApi.adminDuplicate(id, utcWeekWindow(week)),
     findMade: week =>
-      findNew(
+      refetchAndFindNew(
         challenges,
         data => data.challenges,
         ({ name, opensAt }) => name === challenge.name && opensAt.startsWith(week),
@@ -89,7 +89,7 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
           value={copyWeek}
           onChange={setCopyWeek}
         />
-        <Button type="submit" disabled={copy.isPending} onClick={sendOnFirstClick}>
+        <Button type="submit" disabled={copy.isPending} onClick={preventDoubleSubmit}>
           Copy as draft
         </Button>
       </form>

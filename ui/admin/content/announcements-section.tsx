@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { isSame } from '../../../course/basics/is-same'
 import type { ManagedAnnouncement } from '../../../server/types/announcements'
 import { announcementsApi } from '../../frame/api/server'
-import { nextForm } from '../../frame/next-form'
+import { rebaseForm } from '../../frame/rebase-form'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
@@ -10,8 +10,8 @@ import { onFirstClick } from '../../kit/second-click'
 import { TextAreaField, TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
-import { findNew } from '../shared/find-new'
 import { latestOf } from '../shared/latest-of'
+import { refetchAndFindNew } from '../shared/refetch-and-find-new'
 import {
   type AnnouncementForm,
   announcementRecord,
@@ -47,7 +47,7 @@ function useFindNewAnnouncement() {
   const announcements = useAllAnnouncements()
   return (edits: AnnouncementEdits, stored?: ManagedAnnouncement) => {
     const { title, message } = announcementRecord(edits, stored)
-    return findNew(
+    return refetchAndFindNew(
       announcements,
       data => data.items,
       one => one.title === title && one.message === message,
@@ -83,7 +83,7 @@ function PublishAnnouncement() {
       announcementsApi.create({ ...announcementRecord(edits), isActive: true }),
     findMade: useFindNewAnnouncement(),
     stale,
-    onSaved: sent => fields.setEdits(now => nextForm(now, sent, { ...sent, ...cleared })),
+    onSaved: sent => fields.setEdits(now => rebaseForm(now, sent, { ...sent, ...cleared })),
   })
   const isHalfFilled = !isSame({ ...fields.form, ...cleared }, fields.form)
   return (

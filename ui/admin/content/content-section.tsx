@@ -7,10 +7,10 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
 import { classNames } from '../../kit/class-names'
-import { onFirstClick, sendOnFirstClick } from '../../kit/second-click'
+import { onFirstClick, preventDoubleSubmit } from '../../kit/second-click'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
-import { useHalfFilled } from '../shared/half-filled'
+import { useAskWhenHalfFilled } from '../shared/half-filled'
 import { useArrivals } from '../shared/use-arrivals'
 import type { CheckedForm } from './use-checked-form'
 
@@ -111,7 +111,7 @@ type FormProps<Form extends object> = {
 /** Sends only what passes its check. */
 export function ContentForm<Form extends object>(props: FormProps<Form>) {
   const { fields, isHalfFilled, saving, labels, onCancel, children } = props
-  useHalfFilled(isHalfFilled && !isSending(saving, fields.edits))
+  useAskWhenHalfFilled(isHalfFilled && !isSending(saving, fields.edits))
   function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault()
     if (saving.isPending) return
@@ -132,7 +132,7 @@ export function ContentForm<Form extends object>(props: FormProps<Form>) {
           type="submit"
           variant="primary"
           disabled={saving.isPending}
-          onClick={sendOnFirstClick}
+          onClick={preventDoubleSubmit}
         >
           {labels[saving.isPending ? 1 : 0]}
         </Button>

@@ -4,14 +4,14 @@ import { isSame } from '../../../course/basics/is-same'
 import type { ReleaseNote } from '../../../server/types/release-notes'
 import { formatReleaseDate } from '../../frame/announcements/release-date'
 import { releaseNotesApi } from '../../frame/api/server'
-import { nextForm } from '../../frame/next-form'
+import { rebaseForm } from '../../frame/rebase-form'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { TextAreaField, TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
-import { findNew } from '../shared/find-new'
 import { latestOf } from '../shared/latest-of'
+import { refetchAndFindNew } from '../shared/refetch-and-find-new'
 import { ContentForm, ContentRow, ContentSection, type EditorLife } from './content-section'
 import {
   newReleaseNote,
@@ -45,7 +45,7 @@ function useFindNewNote() {
   const notes = useReleaseNotes()
   return (edits: NoteEdits, stored?: ReleaseNote) => {
     const { product, version, title } = releaseNoteRecord(edits, stored)
-    return findNew(
+    return refetchAndFindNew(
       notes,
       data => data.notes,
       one => one.product === product && one.version === version && one.title === title,
@@ -79,7 +79,7 @@ function AddReleaseNote() {
     findMade: useFindNewNote(),
     stale,
     onSaved(sent) {
-      fields.setEdits(now => nextForm(now, sent, { ...sent, title: '', body: '' }))
+      fields.setEdits(now => rebaseForm(now, sent, { ...sent, title: '', body: '' }))
       title.current?.focus()
     },
   })

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { deepRoughLabelsApi } from '../../frame/api/server'
-import { nextForm } from '../../frame/next-form'
+import { rebaseForm } from '../../frame/rebase-form'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
@@ -25,7 +25,7 @@ export function MakeLabelCourseForm() {
     write: ({ courseId, world }: typeof blank) =>
       deepRoughLabelsApi.create(labelCourseRecord(courseId, world)!),
     stale: [labelListKey],
-    onSaved: sent => setForm(now => nextForm(now, sent, blank)),
+    onSaved: sent => setForm(now => rebaseForm(now, sent, blank)),
   })
 
   return (

@@ -6,7 +6,7 @@ import { createValueStore, useStoreValue } from '../../frame/value-store'
 const halfFilled = createValueStore(0)
 
 /** While a form is half-filled, its page asks before it is left. */
-export function useHalfFilled(isHalfFilled: boolean) {
+export function useAskWhenHalfFilled(isHalfFilled: boolean) {
   useLayoutEffect(() => {
     if (!isHalfFilled) return
     halfFilled.set(halfFilled.get() + 1)

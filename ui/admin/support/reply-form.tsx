@@ -8,7 +8,7 @@ import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/field'
 import { FormTextarea } from '../../kit/form-input'
-import { onFirstClick, sendOnFirstClick } from '../../kit/second-click'
+import { onFirstClick, preventDoubleSubmit } from '../../kit/second-click'
 import { DraftButton } from './draft-button'
 import type { InboxAction } from './inbox-state'
 import { type ReplyAction, type ReplyState, refusalOf } from './reply-state'
@@ -144,7 +144,7 @@ const SendButtons = ({ reply: { problem, isSending }, followers, submit }: SendB
       variant="primary"
       disabled={isSending}
       title="Send the reply and wait for the player's answer"
-      onClick={sendOnFirstClick}
+      onClick={preventDoubleSubmit}
     >
       {isSending ? 'Sending…' : 'Send'}
     </Button>

@@ -3,7 +3,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 import type { SupportStatus } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
-import { untilServerAnswers } from '../../frame/until-read'
+import { serverRefetchInterval } from '../../frame/refetch-intervals'
 
 export const supportKey = ['support', 'admin']
 export const supportListsKey = [...supportKey, 'list']
@@ -23,7 +23,7 @@ export const useSupportSummary = () =>
   useQuery({
     queryKey: [...supportKey, 'summary'],
     queryFn: () => supportApi.adminSummary(),
-    refetchInterval: query => untilServerAnswers(query) || pollMs,
+    refetchInterval: query => serverRefetchInterval(query) || pollMs,
   })
 
 export const useSupportList = (status: StatusFilter, search: string) =>
@@ -31,7 +31,7 @@ export const useSupportList = (status: StatusFilter, search: string) =>
     queryKey: [...supportListsKey, status, search],
     queryFn: () =>
       supportApi.adminList({ status: status === 'all' ? undefined : status, q: search }),
-    refetchInterval: query => untilServerAnswers(query) || pollMs,
+    refetchInterval: query => serverRefetchInterval(query) || pollMs,
     // Colleagues answer the same conversations.
     staleTime: 0,
     // While a search is typed the list stays; another status has other conversations.
@@ -71,7 +71,7 @@ export function useDraftProgress() {
     queryKey: draftProgressKey,
     queryFn: () => supportApi.adminDraftProgress(),
     refetchInterval: query =>
-      query.state.data?.running ? draftingPollMs : untilServerAnswers(query),
+      query.state.data?.running ? draftingPollMs : serverRefetchInterval(query),
   })
   const isRunning = progress.data?.running ?? false
   const wasRunning = useRef(false)

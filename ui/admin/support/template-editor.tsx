@@ -4,7 +4,7 @@ import { isSame } from '../../../course/basics/is-same'
 import type { DraftProgress, ReplyTemplate } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
-import { nextForm } from '../../frame/next-form'
+import { rebaseForm } from '../../frame/rebase-form'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSending } from '../../frame/use-single-mutation'
@@ -14,9 +14,9 @@ import { onFirstClick } from '../../kit/second-click'
 import { TextAreaField, TextField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
 import { fieldsOf } from '../shared/fields-of'
-import { findNew } from '../shared/find-new'
-import { useHalfFilled } from '../shared/half-filled'
+import { useAskWhenHalfFilled } from '../shared/half-filled'
 import { latestOf } from '../shared/latest-of'
+import { refetchAndFindNew } from '../shared/refetch-and-find-new'
 import { withEdit } from '../shared/with-edit'
 import { AutoReplySwitch } from './auto-reply-switch'
 import { DraftAllPanel } from './draft-all-panel'
@@ -70,7 +70,7 @@ export function TemplateEditor({ templates, progress }: Props) {
       if (sent.template) return undefined
       const { title, body } = templateRecord(sent.edits)
       const isIt = (one: ReplyTemplate) => one.title === title && one.body === body
-      return findNew(list, ({ items }) => items, isIt)
+      return refetchAndFindNew(list, ({ items }) => items, isIt)
     },
     stale: [supportKey],
     onSaved(sent, saved) {
@@ -87,7 +87,7 @@ export function TemplateEditor({ templates, progress }: Props) {
         whileOpen(sent, now => ({
           ...now,
           template: saved,
-          edits: nextForm(now.edits, sent.edits, {}),
+          edits: rebaseForm(now.edits, sent.edits, {}),
           problem: null,
         })),
       )
@@ -95,7 +95,7 @@ export function TemplateEditor({ templates, progress }: Props) {
     onFresh: () => showToast('Template saved', 'success'),
     onFailed: showProblem('The template could not be saved'),
   })
-  useHalfFilled(isHalfFilled && !isSending(save, toSave))
+  useAskWhenHalfFilled(isHalfFilled && !isSending(save, toSave))
   const remove = useWrite({
     write: (sent: TemplateForm) => supportApi.adminDeleteTemplate(sent.template!.id),
     stale: [supportKey],

@@ -3,7 +3,7 @@ import type { SupportStatus } from '../../../server/types/support'
 import { ApiError } from '../../frame/api/request'
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
-import { isPassing } from '../../frame/until-read'
+import { isWorthRetrying } from '../../frame/refetch-intervals'
 import { useWrite } from '../../frame/use-write'
 import { showToast } from '../../kit/toast'
 import type { InboxAction } from './inbox-state'
@@ -59,7 +59,7 @@ export function useSendReply(
       dispatch({
         type: 'send-failed',
         problem: failureText(error, 'The reply could not be sent'),
-        unanswered: isPassing(error) ? { body, after } : null,
+        unanswered: isWorthRetrying(error) ? { body, after } : null,
       }),
   })
   return mutate

@@ -5,15 +5,15 @@ import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
-import { sendOnFirstClick } from '../../kit/second-click'
+import { preventDoubleSubmit } from '../../kit/second-click'
 import { TextField } from '../../kit/text-field'
 import { isFigure } from '../../player/shared/figures'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import { fieldsOf } from '../shared/fields-of'
-import { findNew } from '../shared/find-new'
 import { NumberField } from '../shared/number-field'
+import { refetchAndFindNew } from '../shared/refetch-and-find-new'
 import { tournamentBranches } from './event-texts'
 import { divisionsKey, useDivisions, useSetups } from './tournament-queries'
 
@@ -38,7 +38,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
     toast: ['Division', 'added'],
     write: (record: DivisionRecord) => tournamentsApi.adminCreateDivision(record),
     findMade: ({ branch, name }) =>
-      findNew(
+      refetchAndFindNew(
         divisions,
         data => data.divisions,
         one => one.branch === branch && one.name === name,
@@ -116,7 +116,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
             type="submit"
             disabled={add.isPending || Boolean(missing)}
             title={missing || undefined}
-            onClick={sendOnFirstClick}
+            onClick={preventDoubleSubmit}
           >
             Add
           </Button>

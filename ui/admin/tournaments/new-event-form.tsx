@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { tournamentsApi } from '../../frame/api/server'
-import { nextForm } from '../../frame/next-form'
+import { rebaseForm } from '../../frame/rebase-form'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
@@ -21,8 +21,8 @@ import admin from '../shared/admin.module.css'
 import { Choice, ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import { fieldsOf } from '../shared/fields-of'
-import { findNew } from '../shared/find-new'
-import { useHalfFilled } from '../shared/half-filled'
+import { useAskWhenHalfFilled } from '../shared/half-filled'
+import { refetchAndFindNew } from '../shared/refetch-and-find-new'
 import {
   choiceOf,
   type EventForm,
@@ -68,18 +68,20 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
     toast: ['Event', 'added'],
     write: async (sent: EventForm) => tournamentsApi.adminCreateEvent(eventRecord(sent, seasonId)),
     findMade: ({ name, branch }) =>
-      findNew(
+      refetchAndFindNew(
         events,
         data => data.events,
         one => one.name === name.trim() && one.branch === branch,
       ),
     stale: [eventsKey(seasonId)],
     onSaved: sent =>
-      setForm(now => nextForm(now, sent, { ...sent, name: '', choices: [], ownCourses: {} })),
+      setForm(now => rebaseForm(now, sent, { ...sent, name: '', choices: [], ownCourses: {} })),
     onFresh: () => showToast('Event added', 'success', { onlyOnce: true }),
   })
   const missing = missingInEvent(form)
-  useHalfFilled((form.name.trim() !== '' || form.choices.length > 0) && !isSending(add, form))
+  useAskWhenHalfFilled(
+    (form.name.trim() !== '' || form.choices.length > 0) && !isSending(add, form),
+  )
 
   return (
     <form

@@ -6,13 +6,13 @@ import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
-import { sendOnFirstClick } from '../../kit/second-click'
+import { preventDoubleSubmit } from '../../kit/second-click'
 import { TextField } from '../../kit/text-field'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import { fieldsOf } from '../shared/fields-of'
-import { findNew } from '../shared/find-new'
 import { NumberField } from '../shared/number-field'
+import { refetchAndFindNew } from '../shared/refetch-and-find-new'
 import { newSeason } from './season-form'
 import { seasonsKey, useSeasons } from './tournament-queries'
 
@@ -30,7 +30,7 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
     toast: ['Season', 'added'],
     write: (record: SeasonRecord) => tournamentsApi.adminCreateSeason(record),
     findMade: record =>
-      findNew(
+      refetchAndFindNew(
         seasons,
         data => data.seasons,
         ({ name }) => name === record.name,
@@ -79,7 +79,7 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
           <TextField label="Ends" type="date" {...field('endsOn')} />
         </div>
         <div className={admin.buttons}>
-          <Button type="submit" disabled={add.isPending} onClick={sendOnFirstClick}>
+          <Button type="submit" disabled={add.isPending} onClick={preventDoubleSubmit}>
             Add season
           </Button>
           <FailureLine of={[add]} />

@@ -7,8 +7,8 @@ import type {
   TournamentSetupRecord,
 } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
-import { nextForm } from '../../frame/next-form'
 import { ReadState } from '../../frame/read-state'
+import { rebaseForm } from '../../frame/rebase-form'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSending } from '../../frame/use-single-mutation'
@@ -20,10 +20,10 @@ import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import { fieldsOf } from '../shared/fields-of'
-import { findNew } from '../shared/find-new'
-import { useHalfFilled } from '../shared/half-filled'
+import { useAskWhenHalfFilled } from '../shared/half-filled'
 import { latestOf } from '../shared/latest-of'
 import { NumberField } from '../shared/number-field'
+import { refetchAndFindNew } from '../shared/refetch-and-find-new'
 import { withEdit } from '../shared/with-edit'
 import { emptySetup, setupRecord, setupSummary, setupToForm, teeRuleLabels } from './setup-form'
 import { pickedValue, type SetupSetting, setupSettingFields } from './setup-settings'
@@ -58,7 +58,7 @@ export function SetupsPanel() {
     findMade: async ({ setup, edits }) =>
       setup
         ? undefined
-        : findNew(
+        : refetchAndFindNew(
             setups,
             data => data.setups,
             ({ name }) => name === setupRecord(edits).name,
@@ -69,14 +69,14 @@ export function SetupsPanel() {
         if (now === sent) return nothing
         // An edited setup has yet to be saved again, and another one may be in the form by now.
         if (now.setup || sent.setup) return now
-        return { setup: null, edits: nextForm(now.edits, sent.edits, {}) }
+        return { setup: null, edits: rebaseForm(now.edits, sent.edits, {}) }
       }),
   })
   const set = (change: SetupEdits) =>
     setEdited(({ setup, edits }) => ({ setup, edits: withEdit(edits, change, stored) }))
   const field = fieldsOf(form, set)
   const isHalfFilled = !isSame(form, stored)
-  useHalfFilled(isHalfFilled && !isSending(save, edited))
+  useAskWhenHalfFilled(isHalfFilled && !isSending(save, edited))
   const { confirmLeave } = useUnsavedGuard()
   /** A refusal was about what is in the form until now. */
   function show(next: Edited) {

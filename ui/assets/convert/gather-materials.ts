@@ -10,7 +10,7 @@ import {
   shadingModels,
 } from '../../../course/sources/map/custom-assets'
 import type { MaterialChoice } from './convert-types'
-import { ownData } from './own-data'
+import { gameExtrasOf } from './game-extras'
 import { baseNameOf } from './picked-files'
 import { readPicture } from './read-picture'
 import type { NamedPicture, SlotTexture, SolidMaterial, TextureSlot } from './solid-model'
@@ -161,7 +161,7 @@ function isSameLayout(a: UvLayout, b: UvLayout): boolean {
 }
 
 function choiceOf(material: Material | null): MaterialChoice {
-  const { blendMode, twoSided, shadingModel, surfaceType } = ownData(material)
+  const { blendMode, twoSided, shadingModel, surfaceType } = gameExtrasOf(material)
   const byAlpha = { OPAQUE: 'opaque', MASK: 'masked', BLEND: 'translucent' } as const
   return {
     blendMode: keyOf(blendModes, blendMode) ?? byAlpha[material?.getAlphaMode() ?? 'OPAQUE'],

@@ -2,6 +2,7 @@
 import type { Accessor, Document, Mesh, Node, Primitive, Skin } from '@gltf-transform/core'
 import { convertPrimitiveToTriangles, uninstance } from '@gltf-transform/functions'
 import { collisionMaterialOf, customAssetLimits } from '../../../course/sources/map/custom-assets'
+import { gameExtrasOf } from './game-extras'
 import { layOut, MaterialGatherer } from './gather-materials'
 import { type Matrix, multiply } from './matrix'
 import {
@@ -12,7 +13,6 @@ import {
   transformPoints,
   weldPart,
 } from './mesh-part'
-import { ownData } from './own-data'
 import { smoothNormals } from './smooth-normals'
 import type { GivenHull, SolidModel } from './solid-model'
 
@@ -44,7 +44,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
       const part = readPart(primitive, mesh, node, frame, role.isHull ? null : materials)
       if (!part) continue
       if (role.isHull) {
-        const own = ownData(primitive.getMaterial()).surfaceType
+        const own = gameExtrasOf(primitive.getMaterial()).surfaceType
         hulls.push({ surfaceType: role.surfaceType ?? own, positions: part.positions })
         continue
       }
@@ -55,7 +55,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
   }
 
   function visit(node: Node, above: Role) {
-    const data = ownData(node)
+    const data = gameExtrasOf(node)
     const names = [node.getName(), node.getMesh()?.getName() ?? '']
     const [, level] = names.map(name => levelName.exec(name)).find(Boolean) ?? []
     const role = {
@@ -69,7 +69,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
   }
   for (const node of scene?.listChildren() ?? []) visit(node, { level: 0, isHull: false })
 
-  const own = { ...ownData(scene), ...ownData(root) }
+  const own = { ...gameExtrasOf(scene), ...gameExtrasOf(root) }
   const meshes = root.listMeshes()
   // A converted model lists its further levels outside the scene.
   for (const [level, entry] of listOf<{ mesh?: number }>(own.lods).entries()) {
@@ -87,7 +87,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
   if (root.listAnimations().length > 0) notes.push('Its animations are left out: it stands still.')
   if (hasLinesOrPoints) notes.push('Its lines and points are left out: only surfaces are drawn.')
   return {
-    ...namesOf([own, ...(scene?.listChildren() ?? []).map(ownData)]),
+    ...namesOf([own, ...(scene?.listChildren() ?? []).map(gameExtrasOf)]),
     materials: materials.gathered.map(({ material }) => material),
     levels: levels.filter(Boolean).map(joinByMaterial),
     hulls,

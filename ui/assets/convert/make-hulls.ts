@@ -9,7 +9,7 @@ import {
 import type { HullExtras } from '../../../server/asset-extras'
 import type { ConverterPorts } from './converter-ports'
 import { boundsOf, countTriangles, joinParts, type Level } from './mesh-part'
-import { remembered } from './remembered'
+import { reuseOrMake } from './reuse-or-make'
 import type { GivenHull } from './solid-model'
 import { coarsened } from './solids/coarsened'
 import { convexHull, type Point } from './solids/convex-hull'
@@ -42,7 +42,7 @@ export async function makeHulls(
   )
   const simplifier = await ports.simplifier()
   const coarsen = (triangles: Triangle[], most: number) => coarsened(triangles, most, simplifier)
-  const solids = await remembered(
+  const solids = await reuseOrMake(
     ports,
     bytesOf(joinParts(meshes).positions),
     `hulls ${meshes.map(({ indices }) => indices.length)}`,

@@ -1,7 +1,7 @@
 /** The compressed pictures of an asset, kept within its budget. */
 import { customAssetLimits } from '../../../course/sources/map/custom-assets'
 import type { ConverterPorts, TextureKind } from './converter-ports'
-import { remembered } from './remembered'
+import { reuseOrMake } from './reuse-or-make'
 import type { NamedPicture, SlotTexture, SolidMaterial, TextureSlot } from './solid-model'
 
 const kindOfSlot: Record<TextureSlot, TextureKind> = {
@@ -41,7 +41,7 @@ export async function encodeTextures(
 ) {
   const { maxTextureBytes, maxTextureSize } = customAssetLimits
   const encode = ({ picture, kind }: ModelTexture, maxSize: number) =>
-    remembered(ports, picture.bytes, `${kind} ${maxSize}`, () =>
+    reuseOrMake(ports, picture.bytes, `${kind} ${maxSize}`, () =>
       ports.encodeTexture(picture, kind, maxSize),
     )
   let done = 0
@@ -68,7 +68,7 @@ export const shrinkTextures = (textures: ModelTexture[], ports: ConverterPorts) 
   Promise.all(
     textures.map(async texture => {
       const { picture } = texture
-      const made = await remembered(ports, picture.bytes, 'preview', () =>
+      const made = await reuseOrMake(ports, picture.bytes, 'preview', () =>
         ports.shrinkPicture(picture, previewSize),
       )
       return { ...texture, made }

@@ -18,7 +18,7 @@ import { boundsOf, countTriangles, type Level, transformPart, transformPoints } 
 import { encodeTextures, listTextures, shrinkTextures } from './model-textures'
 import type { ModelFormat } from './picked-files'
 import { readModel } from './read-model'
-import { rememberedLatest } from './remembered'
+import { reuseLatestOrMake } from './reuse-or-make'
 import type { SolidModel } from './solid-model'
 import { writeAsset } from './write-asset'
 
@@ -32,7 +32,7 @@ export async function runConversion(
 ): Promise<ConvertResult> {
   const { scale, bake, keepOrigin } = options
   progress('Reading the model', 0.02)
-  const shape = await rememberedLatest(
+  const shape = await reuseLatestOrMake(
     ports,
     files.map(({ bytes }) => bytes),
     JSON.stringify([files.map(({ name }) => name), scale, bake, keepOrigin]),

@@ -20,7 +20,7 @@ import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Dialog } from '../../kit/dialog'
 import { TextAreaField } from '../../kit/text-field'
 import { showToast } from '../../kit/toast'
-import { stuckText } from '../draft-state'
+import { submittedDespiteUndoText } from '../draft-state'
 import type { SubmitReply } from '../submit-draft'
 import { useDraft } from '../use-draft'
 import { ChangeListGroup, type TakeBackWords, useFoldState } from './change-list'
@@ -60,7 +60,7 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
     count: draft.count,
     blockers: draft.blockers,
     conflicts: draft.conflicts,
-    stuck: draft.stuck,
+    submittedDespiteUndo: draft.submittedDespiteUndo,
     submitting: draft.submitting,
     submit: draft.submit,
     discard: draft.discard,
@@ -143,9 +143,9 @@ export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
     >
       <DraftConflicts whatOf={whatOf} onSettled={reset} />
       <RefusedChanges whatOf={whatOf} onSettled={reset} />
-      {draft.stuck.length > 0 && (
+      {draft.submittedDespiteUndo.length > 0 && (
         <p role="status" className={styles.blocker}>
-          {stuckText(draft.stuck.length)}
+          {submittedDespiteUndoText(draft.submittedDespiteUndo.length)}
         </p>
       )}
       {count === 0 ? (
@@ -226,8 +226,8 @@ function useLineNames({ namer }: StudioContext, rowLabels: Labels) {
       if (!isSourceEdit(change)) return what
       const key = ownIdOf(change)
       // A setting is told with the shape that it is for.
-      const told = shapeChanges?.find(one => one.key === key)
-      const place = namer.shape(told ?? { key, kind: 'changed', noun: 'Shape' })
+      const shape = shapeChanges?.find(one => one.key === key)
+      const place = namer.shape(shape ?? { key, kind: 'changed', noun: 'Shape' })
       return isPlacedByNoun(place) ? what : `${what}: ${place.row.title}`
     },
     [namer, rowLabels, editedCells, shapeChanges],

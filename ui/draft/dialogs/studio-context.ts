@@ -1,7 +1,7 @@
 /** What the studio tells the lists of changes about the course that they are shown over. */
 import type { ShapeSelection } from '../../../course/draft/list/change-list'
 import { type ShapeRowNamer, shapeRowNamer } from '../../../course/draft/list/shape-rows'
-import type { PreparedSources } from '../../../course/sources/document/document'
+import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
 import type { CourseDraft } from '../course-draft'
 
 export type StudioContext = {

@@ -59,7 +59,7 @@ type SideProps = {
 }
 
 function Side({ name, picture, missing, value, text }: SideProps) {
-  const told = provenanceValue(value)
+  const provenance = provenanceValue(value)
   return (
     <div className={styles.side} data-side={name}>
       <h5>{name}</h5>
@@ -70,7 +70,7 @@ function Side({ name, picture, missing, value, text }: SideProps) {
           missing={missing || 'Geometry not recorded'}
         />
       )}
-      {(told !== undefined || !picture) && <p>{text || valueText(told)}</p>}
+      {(provenance !== undefined || !picture) && <p>{text || valueText(provenance)}</p>}
     </div>
   )
 }

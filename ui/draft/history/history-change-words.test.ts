@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { shapeRowNamer } from '../../../course/draft/list/shape-rows'
-import type { PreparedSources } from '../../../course/sources/document/document'
+import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
 import type { HistoryChange } from '../../../server/types/course-history'
 import { historyChangeWords, toldTogether } from './history-change-words'
 

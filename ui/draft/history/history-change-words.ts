@@ -1,7 +1,7 @@
 /** Tells each published change of a course as the draft's own list would, and in its place. */
 
 import { addTo } from '../../../course/basics/add-to'
-import { rememberedOf } from '../../../course/basics/remembered-of'
+import { memoizePerRecord } from '../../../course/basics/memoize-per-record'
 import { capitalise, countNoun } from '../../../course/basics/word-forms'
 import { isPlainObject } from '../../../course/catalogs/json-value'
 import { isGroundSetting } from '../../../course/catalogs/surfaces/ground-settings'
@@ -33,7 +33,7 @@ import { draftChangeWords } from '../../../course/draft/words/draft-change-words
 import { fieldDiffs, fieldLabelOf, fieldValueText } from '../../../course/draft/words/field-words'
 import { groundSettingLabels } from '../../../course/draft/words/ground-setting-words'
 import { reshapeWords } from '../../../course/draft/words/outline-words'
-import type { PreparedSources } from '../../../course/sources/document/document'
+import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
 import { pointListRefsOf } from '../../../course/sources/document/source-refs'
 import type { HistoryChange } from '../../../server/types/course-history'
 import {
@@ -119,9 +119,9 @@ const clubField: Teller = ({ kind, field, before, after, subject, targetId }) =>
   if (kind !== 'setField' || !targetId) return null
   const named = cardFieldNoun(field)
   const noun = named === field ? humanizeFieldName(field).toLowerCase() : named
-  const told = (value: unknown, name: string | undefined) =>
+  const wordsOf = (value: unknown, name: string | undefined) =>
     field === 'cityId' ? historyValueOrNone(value, name, 'another town') : historyValueText(value)
-  const text = `Club ${noun}: ${fromTo(told(before, subject?.fromName), told(after, subject?.toName))}`
+  const text = `Club ${noun}: ${fromTo(wordsOf(before, subject?.fromName), wordsOf(after, subject?.toName))}`
   return {
     group: clubGroup,
     row: { id: `club:club:${targetId}`, title: subject?.title ?? 'Club' },
@@ -200,7 +200,7 @@ const holeElement: Teller = ({ kind, field, before, after, subject }, context) =
  * What the server's rows are called on the map; of several outlines of one row the first counts, and an island never
  * stands for its lake.
  */
-const shapesOfRows = rememberedOf((course: PreparedSources) => {
+const shapesOfRows = memoizePerRecord((course: PreparedSources) => {
   const islands = course.units.filter(({ slot }) => slot === 'osmCtx.waterIslandRings')
   const ofIslands = new Set(islands.flatMap(({ value }) => pointListRefsOf(value)))
   const pointLists = course.pointLists.filter(({ id }) => !ofIslands.has(id))
@@ -338,14 +338,14 @@ const yards: Teller = ({ field, after }) => {
   const record = unwrapValue(after)
   const count = (name: string) => Number(isPlainObject(record) ? record[name] : 0) || 0
   const moved = count('lotsMoved')
-  const told = (parts: (string | false)[], otherwise: string): HistoryWords => ({
+  const wordsOf = (parts: (string | false)[], otherwise: string): HistoryWords => ({
     group: otherChangesGroup,
     row: { id: 'history:yards', title: 'Yards' },
     text: parts.filter(Boolean).join(', ') || otherwise,
   })
   if (field === 'sceneryOnFences') {
     const fences = count('fencesTaken') + count('fencesCut')
-    return told(
+    return wordsOf(
       [
         fences > 0 && `${countNoun(fences, 'yard fence')} put on the mapped fences`,
         moved > 0 && `${countNoun(moved, 'yard')} moved onto them`,
@@ -355,7 +355,7 @@ const yards: Teller = ({ field, after }) => {
   }
   if (field !== 'yardsToBoundary') return null
   const fences = count('fencesMoved') + count('fencesTaken')
-  return told(
+  return wordsOf(
     [
       moved > 0 && `${countNoun(moved, 'yard')} brought to the out-of-bounds line`,
       fences > 0 && `${countNoun(fences, 'yard fence')} with ${moved === 1 ? 'it' : 'them'}`,

@@ -79,10 +79,10 @@ type Request = readonly HistoryItem[] | 'version'
 function VersionChanges({ version, courseId, studio }: Props) {
   const { changes, source, changesetId, otherCourse } = version
   const { namer, storedSources } = studio
-  const { rowLabels, mapSources, courseChanged, takeOut } = useDraft(draft => ({
+  const { rowLabels, mapSources, rereadCourse, takeOut } = useDraft(draft => ({
     rowLabels: draft.rowLabels,
     mapSources: draft.mapSources,
-    courseChanged: draft.courseChanged,
+    rereadCourse: draft.rereadCourse,
     takeOut: draft.takeOut,
   }))
   const { groups, revertible, texts } = useMemo(() => {
@@ -126,7 +126,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
     onSettled() {
       setRequest(null)
       // Also after a failure: it may be reverted, and only the answer lost.
-      void courseChanged()
+      void rereadCourse()
     },
   })
   const ask = (asked: Request) => {

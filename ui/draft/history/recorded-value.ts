@@ -22,8 +22,8 @@ export function provenanceValue(value: unknown): unknown {
   if (Array.isArray(value.fields) && 'deleted' in value) {
     const { fields, deleted } = value
     const text = (name: string) => {
-      const told = provenanceValue(recordedEntry(fields, name))
-      return typeof told === 'string' ? told : undefined
+      const recorded = provenanceValue(recordedEntry(fields, name))
+      return typeof recorded === 'string' ? recorded : undefined
     }
     return {
       name: text('tag/name'),

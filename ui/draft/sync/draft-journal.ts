@@ -4,7 +4,7 @@
  * those of closed windows.
  */
 import type { SubmitElsewhere } from '../../../course/draft/merge/reconcile-reads'
-import { answered } from './answered'
+import { withAnswerTimeout } from './answer-timeout'
 import { type KeptDraft, readRecord, recordKeys, recordWriter } from './draft-records'
 import { noteSubmit, readSubmits } from './noted-submits'
 import { holdLock, type Turns, turnsOf } from './window-locks'
@@ -91,7 +91,7 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
   return {
     async read() {
       // Without what the disk has, the draft would open as if that had never been done.
-      const found = await answered(read())
+      const found = await withAnswerTimeout(read())
       opened = [...found.keys()].filter(key => key !== own)
       return [...found.values()].filter(kept => kept !== null)
     },

@@ -12,7 +12,7 @@ import {
 } from '../../../course/draft/merge/reconcile-reads'
 import type { EditorDraftReply } from '../../../server/types/directory-course'
 import { failureText } from '../../frame/failure-text'
-import { answered } from './answered'
+import { withAnswerTimeout } from './answer-timeout'
 import type { DraftJournal } from './draft-journal'
 import type { KeptDraft } from './draft-records'
 import type { DraftClient } from './draft-saver'
@@ -81,7 +81,7 @@ export function createDraftLoader(
   async function readCourseUpTo({ revision }: EditorDraftReply, askedAt: number) {
     // What was read beside the draft may be older than it.
     const isUnsure = mayLackAny(await notedSubmits(), createdAt)
-    return answered(course.readUpTo(revision, isUnsure ? Date.now() : askedAt))
+    return withAnswerTimeout(course.readUpTo(revision, isUnsure ? Date.now() : askedAt))
   }
 
   /** The draft is read again after the course, until no new version came in between. */
@@ -90,7 +90,7 @@ export function createDraftLoader(
     const replies: EditorDraftReply[] = []
     for (;;) {
       const askedAt = Date.now()
-      const reply = await answered(client.getEditorDraft(courseId))
+      const reply = await withAnswerTimeout(client.getEditorDraft(courseId))
       const isNewVersion = reply.revision !== replies.at(-1)?.revision
       replies.push(reply)
       const kept = await keptHere
@@ -148,7 +148,7 @@ export function createDraftLoader(
       else void load()
     },
 
-    cardIsThere: begin,
+    onCardLoaded: begin,
     /** The card could not be read. A draft that waits for it shows the error. */
     failCard(error: Error, again: () => unknown) {
       readCardAgain = again
@@ -214,6 +214,6 @@ export function openedDraft(
       revision,
     },
     published: windows.flatMap(({ published }) => published),
-    stuck: windows.flatMap(({ stuck }) => stuck),
+    submittedDespiteUndo: windows.flatMap(({ submittedDespiteUndo }) => submittedDespiteUndo),
   }
 }

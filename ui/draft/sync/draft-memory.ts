@@ -7,14 +7,17 @@ import { type DraftLists, sameLists } from '../../../course/draft/merge/merge-dr
 import { type KnownDraft, nothingKnown } from '../../../course/draft/merge/reconcile-draft'
 import type { reconcileReads } from '../../../course/draft/merge/reconcile-reads'
 import { failureText } from '../../frame/failure-text'
-import type { Publish } from '../draft-state'
+import type { SubmitAttempt } from '../draft-state'
 import type { DraftJournal } from './draft-journal'
 import type { KeptDraft } from './draft-records'
 import { type DraftToSave, isStoredAt } from './draft-saver'
 import { latestOnlyRunner } from './latest-only-runner'
 
 /** What is left of the draft after a look at the server, and what is part of the course by now. */
-export type DraftNews = Pick<ReturnType<typeof reconcileReads>, 'mine' | 'published' | 'stuck'>
+export type DraftNews = Pick<
+  ReturnType<typeof reconcileReads>,
+  'mine' | 'published' | 'submittedDespiteUndo'
+>
 
 /** The draft as its page has it. */
 export type DraftAtPage = {
@@ -28,7 +31,7 @@ export type DraftAtPage = {
   whenSubmitted(): Promise<void>
   applyNews(news: DraftNews): void
   /** The course has a new version. Resolves when the page has read it. */
-  courseChanged(revision: string): Promise<void>
+  rereadCourse(revision: string): Promise<void>
   /** Why it is not saved; null once it is. */
   failure(): string | null
   setFailure(why: string | null): void
@@ -37,7 +40,7 @@ export type DraftAtPage = {
 export type DraftMemory = ReturnType<typeof createDraftMemory>
 
 export function createDraftMemory(courseId: string, journal: DraftJournal, page: DraftAtPage) {
-  let known: KnownDraft<Publish> = nothingKnown
+  let known: KnownDraft<SubmitAttempt> = nothingKnown
   const writes = latestOnlyRunner()
   /** Whether the last write went well. */
   let isKept = true
@@ -74,11 +77,11 @@ export function createDraftMemory(courseId: string, journal: DraftJournal, page:
   return {
     known: () => known,
     /** `keep` has to follow, once the page's edits fit to it. */
-    learn(next: KnownDraft<Publish>) {
+    learn(next: KnownDraft<SubmitAttempt>) {
       known = next
     },
     /** Resolves when it is written down. */
-    learnAndKeep(next: KnownDraft<Publish>): Promise<void> {
+    learnAndKeep(next: KnownDraft<SubmitAttempt>): Promise<void> {
       known = next
       return keep()
     },

@@ -4,12 +4,12 @@ import type { UnnamedTees } from '../../../course/draft/content/unnamed-tees'
 import type { DraftLists } from '../../../course/draft/merge/merge-drafts'
 import type { KnownDraft, ServerDraft } from '../../../course/draft/merge/reconcile-draft'
 import { databaseOpener, ended, resultOf } from '../../frame/page-database'
-import type { Publish } from '../draft-state'
+import type { SubmitAttempt } from '../draft-state'
 import type { DraftToSave } from './draft-saver'
 
 export type KeptDraft = {
   mine: DraftToSave
-  known: KnownDraft<Publish>
+  known: KnownDraft<SubmitAttempt>
   /** Tees without a name are in no list. */
   unnamed: UnnamedTees | null
 }

@@ -5,16 +5,16 @@
 
 import { sameLists } from '../../../course/draft/merge/merge-drafts'
 import {
+  applyArrivedSubmit,
   type KnownDraft,
   type SentSubmit,
   stampOf,
-  submitArrived,
   thrownAway,
 } from '../../../course/draft/merge/reconcile-draft'
 import { mayHaveMissedAny, type SubmitElsewhere } from '../../../course/draft/merge/reconcile-reads'
 import { failureText } from '../../frame/failure-text'
-import type { Publish } from '../draft-state'
-import { answered, atMost } from './answered'
+import type { SubmitAttempt } from '../draft-state'
+import { atMost, withAnswerTimeout } from './answer-timeout'
 import type { DraftJournal } from './draft-journal'
 import { createDraftMemory, type DraftAtPage } from './draft-memory'
 import { type DraftClient, isStoredAt } from './draft-saver'
@@ -22,8 +22,8 @@ import { createDraftTalks, mostCatchUps } from './draft-talks'
 
 const mostCourseReadMs = 15_000
 
-export type NewPublish = Pick<
-  Publish,
+export type NewSubmit = Pick<
+  SubmitAttempt,
   'id' | 'text' | 'changeset' | 'lists' | 'mapOpposites' | 'gameEdits'
 >
 
@@ -46,10 +46,10 @@ export function createDraftSync(
    * Before it leaves, and again with its answer: once a new draft was begun, the server no longer shows other windows
    * what went in.
    */
-  function note(submit: SentSubmit, arrivedAt: string | null) {
+  function note(submit: SentSubmit, madeRevision: string | null) {
     noted = submit
     return journal
-      .noteSubmit({ submit, arrivedAt, ...(arrivedAt && { endedAt: Date.now() }) })
+      .noteSubmit({ submit, madeRevision, ...(madeRevision && { endedAt: Date.now() }) })
       .catch(error => {
         const why = failureText(error, String(error))
         console.warn(`[draft] a submit of course ${courseId} is not noted: ${why}`)
@@ -58,7 +58,7 @@ export function createDraftSync(
 
   return {
     /** The draft is open, and this is what the server has of it. An earlier page may have left more on the disk. */
-    begin(read: KnownDraft<Publish>, readAt: number, hadRecord: boolean) {
+    begin(read: KnownDraft<SubmitAttempt>, readAt: number, hadRecord: boolean) {
       memory.foundRecord(hadRecord)
       memory.learn({ ...read, askedAt: readAt, heardAt: Date.now() })
     },
@@ -73,12 +73,14 @@ export function createDraftSync(
     async courseWasRead(submits: readonly SubmitElsewhere[]) {
       const isUnsure = () => {
         const { submit, revision, askedAt } = known()
-        return (submit && !submit.isOut) || mayHaveMissedAny(submits, revision ?? '0', askedAt)
+        return (
+          (submit && !submit.neverArrived) || mayHaveMissedAny(submits, revision ?? '0', askedAt)
+        )
       }
       for (let tries = 0; tries < mostCatchUps && isUnsure(); tries++) {
         if (page.isSubmitting()) {
           // Nothing has gone in so far. A submit may take minutes to say so.
-          const { revision } = await answered(client.getEditorDraft(courseId))
+          const { revision } = await withAnswerTimeout(client.getEditorDraft(courseId))
           if (revision === known().revision) return
           await page.whenSubmitted()
         }
@@ -143,17 +145,17 @@ export function createDraftSync(
     pendingSubmit: () => known().submit,
 
     /** Resolves once it may leave, for the first time or again. */
-    async submitting(submit: NewPublish | Publish): Promise<Publish> {
+    async submitting(submit: NewSubmit | SubmitAttempt): Promise<SubmitAttempt> {
       const draft = page.mine()?.lists ?? []
       const { lists, baseRevision, server, revision } = known()
       const updatedAt = stampOf(server)
       const stored = updatedAt && sameLists(lists, draft) ? { baseRevision, updatedAt } : null
       const hadDraft = stored !== null && draft.length > 0
       const at = Date.now()
-      const now = { draft, hadDraft, stored, revision: revision ?? '0', at, isOut: false }
+      const now = { draft, hadDraft, stored, revision: revision ?? '0', at, neverArrived: false }
       // For this window, what counts of a submit that is sent again is the draft at the first try. The others are
       // told how the server's draft is now.
-      const sent = { ...now, ...submit, at, isOut: false }
+      const sent = { ...now, ...submit, at, neverArrived: false }
       await Promise.all([
         memory.learnAndKeep({ ...known(), submit: sent }),
         note({ ...sent, ...now }, null),
@@ -165,12 +167,12 @@ export function createDraftSync(
      * The submit is part of the course. The answer to a `repeated` one is as old as the first try, and says nothing
      * of the server as it is now.
      */
-    submitted(submit: Publish, revision: string, how: 'new' | 'repeated') {
+    settleSubmit(submit: SubmitAttempt, revision: string, how: 'new' | 'repeated') {
       const before = known()
       const mine = page.mine()
       // Found out already by reading the draft.
       if (!mine || before.submit?.id !== submit.id) return
-      const result = submitArrived(before, submit, mine, revision)
+      const result = applyArrivedSubmit(before, submit, mine, revision)
       // A draft that was read with the new version, or a later one, was begun after the submit had taken the old one.
       const isReadSince = Number(before.revision) >= Number(revision)
       const heardAt = how === 'new' ? Date.now() : null

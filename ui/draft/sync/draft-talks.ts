@@ -4,10 +4,14 @@
  */
 
 import { arrivesWithinMs } from '../../../course/arrives-within'
-import { saveAnswered, saveRefused, saveSent } from '../../../course/draft/merge/reconcile-draft'
+import {
+  withSaveAnswered,
+  withSaveRefused,
+  withSaveSent,
+} from '../../../course/draft/merge/reconcile-draft'
 import { reconcileReads } from '../../../course/draft/merge/reconcile-reads'
 import { failureText } from '../../frame/failure-text'
-import { answered } from './answered'
+import { withAnswerTimeout } from './answer-timeout'
 import type { DraftJournal } from './draft-journal'
 import type { DraftAtPage, DraftMemory } from './draft-memory'
 import { type DraftClient, isStoredAt, sendDraft, sendDraftLast } from './draft-saver'
@@ -39,7 +43,7 @@ export function createDraftTalks(
   async function ask(): Promise<boolean> {
     const { submit } = memory.known()
     const askedAt = Date.now()
-    const reply = await answered(client.getEditorDraft(courseId))
+    const reply = await withAnswerTimeout(client.getEditorDraft(courseId))
     const isNewVersion = reply.revision !== memory.known().revision
     const elsewhere = isNewVersion ? await journal.submits().catch(() => []) : []
     const known = memory.known()
@@ -52,7 +56,7 @@ export function createDraftTalks(
     if (result.published.length > 0 || result.mine.lists !== mine.lists) page.applyNews(result)
     memory.recogniseStored()
     void memory.keep()
-    if (isNewVersion) courseRead = page.courseChanged(reply.revision)
+    if (isNewVersion) courseRead = page.rereadCourse(reply.revision)
     return true
   }
 
@@ -75,15 +79,15 @@ export function createDraftTalks(
     const mine = page.mine()
     const before = memory.known()
     if (!mine || page.isSubmitting() || isStoredAt(before, mine)) return
-    await memory.learnAndKeep(saveSent(before, mine.lists, Date.now()))
+    await memory.learnAndKeep(withSaveSent(before, mine.lists, Date.now()))
     try {
-      const updatedAt = await answered(sendDraft(client, courseId, before, mine))
+      const updatedAt = await withAnswerTimeout(sendDraft(client, courseId, before, mine))
       if (!updatedAt) return
-      void memory.learnAndKeep(saveAnswered(memory.known(), { ...mine, updatedAt }, Date.now()))
+      void memory.learnAndKeep(withSaveAnswered(memory.known(), { ...mine, updatedAt }, Date.now()))
     } catch (error) {
       const { status } = error as { status?: number }
       const isRefused = status !== undefined && status < 500
-      if (isRefused) void memory.learnAndKeep(saveRefused(memory.known(), mine.lists))
+      if (isRefused) void memory.learnAndKeep(withSaveRefused(memory.known(), mine.lists))
       throw error
     }
   }
@@ -150,7 +154,7 @@ export function createDraftTalks(
       if (!mine || known.submit || known.heardAt === null || isStoredAt(known, mine)) return
       // It may arrive after the next page has asked for the draft.
       const isSent = sendDraftLast(client, courseId, known, mine)
-      if (isSent) memory.learn(saveSent(known, mine.lists, Date.now()))
+      if (isSent) memory.learn(withSaveSent(known, mine.lists, Date.now()))
     },
     whenSaved: talks.whenIdle,
     /** Resolves to null where a save took its place. */

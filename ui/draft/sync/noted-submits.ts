@@ -19,8 +19,28 @@ export async function noteSubmit(draft: string, { submit, ...outcome }: SubmitEl
   const transaction = (await openDatabase()).transaction(submits, 'readwrite')
   const store = transaction.objectStore(submits)
   // What only the sender needs would double its size.
-  const { id, revision, at, lists, draft: whole, mapOpposites, hadDraft, stored, isOut } = submit
-  const noted = { id, revision, at, lists, draft: whole, mapOpposites, hadDraft, stored, isOut }
+  const {
+    id,
+    revision,
+    at,
+    lists,
+    draft: whole,
+    mapOpposites,
+    hadDraft,
+    stored,
+    neverArrived,
+  } = submit
+  const noted = {
+    id,
+    revision,
+    at,
+    lists,
+    draft: whole,
+    mapOpposites,
+    hadDraft,
+    stored,
+    neverArrived,
+  }
   const keys = (await resultOf(store.getAllKeys())) as [draft: string, at: number, id: string][]
   const isOver = (key: (typeof keys)[number]) => key[2] === id || Date.now() - key[1] > longestMs
   const others = keys.filter(key => key[0] === draft && !isOver(key))

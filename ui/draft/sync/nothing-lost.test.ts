@@ -34,7 +34,7 @@ async function play(seed: number) {
     // Until a submit is known to have gone in, or the course was read after that, what it has added may be on
     // the course and in the draft.
     const { pendingSubmit, state } = game.page().store
-    const isUnsure = pendingSubmit() !== null || state().unread.length > 0
+    const isUnsure = pendingSubmit() !== null || state().unreadSubmits.length > 0
     const added = Object.keys(wanted).filter(name => /^tees? |^trees/.test(name))
     const sure = Object.fromEntries(added.map(name => [name, wanted[name]!]))
     expect(
@@ -80,7 +80,7 @@ async function play(seed: number) {
     } else if (chance < 0.74) {
       // What was sent before may be on the course by now, and stays there.
       const { pendingSubmit, state } = game.page().store
-      if (pendingSubmit() || state().unread.length > 0 || state().isSubmitting) continue
+      if (pendingSubmit() || state().unreadSubmits.length > 0 || state().isSubmitting) continue
       log?.('discard')
       void game.discard()
       look()

@@ -3,7 +3,7 @@
  * may be empty, as built shapes have it for their straight segments.
  */
 import type { Line, Point } from '../../../course/geometry/point'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 
 export type Outline = Pick<
   LayoutFeature,

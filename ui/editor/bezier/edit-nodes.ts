@@ -1,6 +1,6 @@
 /** Moving a shape's nodes and handles. Nothing given is changed; nothing returned is shared. */
 import type { Line, Point } from '../../../course/geometry/point'
-import type { NodeType } from '../../../course/layout/records'
+import type { NodeType } from '../../../course/layout/layout-document'
 import {
   endNodeOf,
   isClosed,

@@ -1,5 +1,5 @@
 import type { Line, Point } from '../../../course/geometry/point'
-import type { NodeType } from '../../../course/layout/records'
+import type { NodeType } from '../../../course/layout/layout-document'
 import {
   cubicPoint,
   isClosed,

@@ -1,6 +1,6 @@
 /** How the outline runs through a node, read off its handles unless it was set. */
 import type { Point } from '../../../course/geometry/point'
-import type { NodeType } from '../../../course/layout/records'
+import type { NodeType } from '../../../course/layout/layout-document'
 import {
   endNodeOf,
   isClosed,

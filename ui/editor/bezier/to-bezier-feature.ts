@@ -1,4 +1,4 @@
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { isStraightSurface } from '../canvas/surface-kinds'
 import { perRecord } from '../per-record'
 import { catmullRomToBezier, isClosed, straightControls } from './bezier-controls'

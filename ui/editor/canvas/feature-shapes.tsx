@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { featurePathData, riverBandPathData, shapeCentroid } from './shape-outline'
 import {
   featureStyle,

@@ -1,5 +1,5 @@
 import type { AxisBox } from '../../../course/geometry/point'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 
 /** There are thousands of these around a course, and nobody looks for a single one from afar. */
 const detailSurfaces = new Set([

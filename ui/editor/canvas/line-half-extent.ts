@@ -1,5 +1,5 @@
 import { ringBounds } from '../../../course/geometry/canvas-geometry'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { perRecord } from '../per-record'
 import { riverBand } from './shape-outline'
 import { lineStrokeWidth } from './shape-style'

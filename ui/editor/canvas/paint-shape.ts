@@ -1,4 +1,4 @@
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { perRecord } from '../per-record'
 import { featurePathData, riverBandPathData, shapeCentroid } from './shape-outline'
 import {

@@ -1,6 +1,6 @@
 import { grownBox, isInBox, ringBounds } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { perRecord } from '../per-record'
 
 /** The box round a shape's points and handles, which its Bezier curves never leave. */

@@ -1,7 +1,7 @@
 /** The shapes drawn once, for a picture larger than the view, so that a moving view only shifts it. */
 import { boxesMeet, grownBox } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { EditorViewport } from '../editor-state'
 import { perRecord } from '../per-record'
 import {

@@ -2,8 +2,8 @@
 import { ringCentroid } from '../../../course/geometry/canvas-geometry'
 import { curvePathData, densifyClosedRing, ringPathData } from '../../../course/geometry/curve-path'
 import type { Line, Point, Ring } from '../../../course/geometry/point'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { lineOutline } from '../../../course/layout/lines/river-outline'
-import type { LayoutFeature } from '../../../course/layout/records'
 import { catmullRomToBezier, cubicPoint, defaultTension, isClosed } from '../bezier/bezier-controls'
 import { perRecord } from '../per-record'
 

@@ -1,6 +1,6 @@
 /** The paint of a shape: colours, widths, ends and dashes. Widths are metres. */
 import { defaultPointRadius } from '../../../course/catalogs/surfaces/surface-widths'
-import type { LayoutFeature, RenderType } from '../../../course/layout/records'
+import type { LayoutFeature, RenderType } from '../../../course/layout/layout-document'
 import { isOutlineSurface } from './surface-kinds'
 
 export interface ShapeStyle {

@@ -1,6 +1,6 @@
 /** How shapes of a surface are drawn, as far as the surface alone decides it. */
 import { isFenceSurface } from '../../../course/catalogs/surfaces/surface-classes'
-import type { RenderType } from '../../../course/layout/records'
+import type { RenderType } from '../../../course/layout/layout-document'
 
 const outlineSurfaces = new Set(['trees', 'out_of_bounds', 'hazard', 'course_area'])
 const pointSurfaces = new Set(['houses'])

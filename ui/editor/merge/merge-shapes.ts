@@ -5,7 +5,7 @@ import { closeRing, pointSegmentDistance } from '../../../course/geometry/canvas
 import type { Point, Ring } from '../../../course/geometry/point'
 import { type Polygon, unionPolygons } from '../../../course/geometry/polygon-operations'
 import { ringArea } from '../../../course/geometry/ring-area'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { defaultTension, isClosed, isStraightSegment } from '../bezier/bezier-controls'
 import { pointDistance } from '../canvas/hit-tests'
 import { seededControls } from '../new-shape'

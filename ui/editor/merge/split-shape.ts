@@ -1,7 +1,7 @@
 /** Cuts an area in two along the straight line between two of its nodes. */
 import type { Line, Point } from '../../../course/geometry/point'
 import { ringArea } from '../../../course/geometry/ring-area'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { isClosed, straightPair } from '../bezier/bezier-controls'
 import { newShapeOf } from '../shape-transforms'
 

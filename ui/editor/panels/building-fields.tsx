@@ -9,7 +9,7 @@ import {
   buildingColourSchemes,
   schemeLabel,
 } from '../../../course/catalogs/buildings/colour-schemes'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { buildingTypes } from '../../../course/sources/map/map-context'
 import type { SelectGroup, SelectOption } from '../../kit/select-options'
 import { Labelled, NumberField } from './fields'

@@ -13,7 +13,7 @@ import {
   roofValueOrigin,
 } from '../../../course/catalogs/buildings/roof-tags'
 import { compassWord, roofShapeLabels } from '../../../course/catalogs/buildings/roof-words'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { CompactSelect } from '../compact-select'
 import type { FeatureUpdates } from '../editor-state'
 import { NumberStepper, roundTo } from './number-stepper'

@@ -1,5 +1,5 @@
 /** What the next shape will be, while a drawing tool is active. */
-import type { RenderType } from '../../../course/layout/records'
+import type { RenderType } from '../../../course/layout/layout-document'
 import { Button } from '../../kit/button'
 import { HelpHeading } from '../../map/help-popover'
 import { SidebarFoldButton } from '../../map/studio-sidebar'

@@ -9,7 +9,7 @@ import {
   digProfileDefaults,
   digProfileFields,
 } from '../../../course/catalogs/surfaces/dig-profile'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { HelpHeading, HelpLabel, HelpPopover, type HelpTopic } from '../../map/help-popover'
 import type { FeatureUpdates } from '../editor-state'
 import { Labelled, MixedCheckbox, NumberField } from './fields'

@@ -13,7 +13,7 @@ import {
   lineSurfaceWidths,
   roadWidths,
 } from '../../../course/catalogs/surfaces/surface-widths'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { surfaceColour } from '../canvas/surface-colours'
 import { isOutlineSurface } from '../canvas/surface-kinds'
 import type { FeatureUpdates } from '../editor-state'

@@ -1,5 +1,5 @@
 /** Which of a layer's shapes are listed: what is drawn on top stands first. */
-import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/layout-document'
 
 const layerRowWindow = 150
 

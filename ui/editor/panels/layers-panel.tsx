@@ -10,8 +10,8 @@ import {
   useRef,
   useState,
 } from 'react'
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/layout-document'
 import { newLayerId } from '../../../course/layout/provisional-ids'
-import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import { Button } from '../../kit/button'
 import { onRemoveClick } from '../../kit/second-click'
 import { toggled } from '../../kit/toggled'

@@ -1,4 +1,4 @@
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { CompactSelect } from '../compact-select'
 import { Labelled, SliderField } from './fields'
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { digProfileDefaults } from '../../../course/catalogs/surfaces/dig-profile'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { openScreen } from '../../kit/test-screen'
 import type { FeatureUpdates } from '../editor-state'
 import { normaliseYaw } from '../shape-transforms'

@@ -1,6 +1,6 @@
 /** How a placed object stands: which way it is turned and how large it is. */
 import { furnitureTypeOf } from '../../../course/catalogs/buildings/furniture'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import {
   furnitureScaleRange,
   libraryObjectOf,

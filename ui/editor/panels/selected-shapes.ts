@@ -1,6 +1,6 @@
 /** The selected shapes, and the ways in which panels change them. */
 import { useMemo } from 'react'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { FeatureUpdates } from '../editor-state'
 import { useEditorState, useRestingEditorState, useSplineEditor } from '../editor-store'
 import { selectedIds } from '../reducer/reducer-parts'

@@ -1,6 +1,6 @@
 /** What the selected shapes are called. */
 import { landmarkTypeOf } from '../../../course/layout/areas/landmarks-layer'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { isCustomAssetTags, libraryObjectOf } from '../../../course/sources/map/placed-objects'
 import { surfaceLabel } from './surface-options'
 

@@ -1,5 +1,5 @@
 /** What a panel of settings edits: several shapes at once, of which the first is shown. */
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { FeatureUpdates } from '../editor-state'
 
 export interface ShapeEdits {

@@ -6,7 +6,7 @@ import {
   smoothingDefaultsOf,
   smoothingFields,
 } from '../../../course/layout/ground/ground-passes'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { isCustomAssetTags, libraryObjectOf } from '../../../course/sources/map/placed-objects'
 import { CompactSelect } from '../compact-select'
 import { BuildingFields } from './building-fields'

@@ -1,5 +1,5 @@
 /** The surfaces that a select offers, in their groups, and what they are called. */
-import type { RenderType } from '../../../course/layout/records'
+import type { RenderType } from '../../../course/layout/layout-document'
 import type { SelectGroup } from '../../kit/select-options'
 import { drawingPaletteGroups, hiddenPaletteSurfaces } from '../canvas/surface-colours'
 import { renderTypeAllowed } from '../canvas/surface-kinds'

@@ -1,5 +1,5 @@
 /** Documents that come in whole: the host's, and shapes out of a drawing. */
-import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/layout-document'
 import { toBezierFeature } from '../bezier/to-bezier-feature'
 import { pointDistance } from '../canvas/hit-tests'
 import type { EditorSelection, SplineEditorState } from '../editor-state'

@@ -1,4 +1,4 @@
-import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/layout-document'
 import type { SplineEditorState } from '../editor-state'
 import {
   changeShapes,

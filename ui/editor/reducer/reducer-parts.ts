@@ -1,5 +1,5 @@
 /** What the parts of the reducer share. */
-import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/layout-document'
 import type { EditorAction, EditorSelection, SplineEditorState } from '../editor-state'
 
 export type ActionOf<Type extends EditorAction['type']> = Extract<EditorAction, { type: Type }>

@@ -1,6 +1,7 @@
 /** Drawing new shapes, and changing, removing, merging and splitting those there are. */
+
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/layout-document'
 import { newLayerId } from '../../../course/layout/provisional-ids'
-import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import {
   bezierControlsFor,
   catmullRomToBezier,

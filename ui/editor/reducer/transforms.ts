@@ -1,4 +1,4 @@
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { moveNode } from '../bezier/edit-nodes'
 import type { SplineEditorState } from '../editor-state'
 import { ShapeNames } from '../next-shape-name'

@@ -1,7 +1,7 @@
 /** Shapes as a drawing program gets them: what they are and look like, without the game's settings. */
 import { osmTagsAttribute } from '../../../course/catalogs/buildings/osm-tags'
 import { surfaceStyleKey } from '../../../course/catalogs/surfaces/surface-classes'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { isSpawnedLine, svgLineType } from '../../../course/live/layout-svg'
 import {
   attribute,

@@ -8,7 +8,7 @@ import {
   readFlattenAttribute,
   readSmoothingAttribute,
 } from '../../../course/layout/ground/ground-passes'
-import type { LayoutFeature, LayoutLayer, RenderType } from '../../../course/layout/records'
+import type { LayoutFeature, LayoutLayer, RenderType } from '../../../course/layout/layout-document'
 import {
   editorSurfaceColours,
   exactColourSurfaces,

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { layoutSvgLayers, writeLayoutSvg } from '../../../course/live/layout-svg'
 import { layer, shape, square } from '../shapes.fixture'
 import { layoutSvgProfileElement } from './export-profile'

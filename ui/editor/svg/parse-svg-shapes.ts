@@ -1,7 +1,7 @@
 /** Reads any SVG drawing as a flat list of shapes, in the drawing's own units. */
 import { readOsmTagsAttribute } from '../../../course/catalogs/buildings/osm-tags'
 import type { Line, Point } from '../../../course/geometry/point'
-import type { LayoutFeature, RenderType } from '../../../course/layout/records'
+import type { LayoutFeature, RenderType } from '../../../course/layout/layout-document'
 import { surfaceAlias } from '../canvas/surface-colours'
 import { parseImportPathData, type SvgOutline } from './svg-path'
 import { composed, identity, parseSvgTransform, type SvgMatrix, transformed } from './svg-transform'

@@ -1,7 +1,7 @@
 /** Takes what is no number out of an imported shape and keeps the rest of it. */
 import { isPlainObject } from '../../../course/catalogs/json-value'
 import type { Line, Point } from '../../../course/geometry/point'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 
 export interface ImportCounts {
   removedPoints: number

@@ -1,6 +1,6 @@
 /** The drags on the editor's map. Each is made at its press, and holds what it alone needs until the release. */
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { panDelta } from '../../map/pan-speed'
 import type { EditorSession } from '../editor-session'
 import type { DragTarget } from '../editor-state'

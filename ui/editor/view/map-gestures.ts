@@ -4,7 +4,7 @@
  */
 import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { finishShape, placePoint } from '../draw-shapes'
 import { type EditorSession, patch } from '../editor-session'
 import { togglePicked } from '../picked-points'

@@ -1,7 +1,7 @@
 /** The nodes of the selected shape, and the handles of its selected node. */
 import { type MouseEvent, memo } from 'react'
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutFeature, NodeType } from '../../../course/layout/records'
+import type { LayoutFeature, NodeType } from '../../../course/layout/layout-document'
 import { nodeHandles, nodeTypeAt } from '../bezier/node-types'
 import { pointDistance } from '../canvas/hit-tests'
 import styles from './map-surface.module.css'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { shape, square } from '../shapes.fixture'
 import { findInsertion, pickHandle, pickOverlay, pickShape, pickVertex } from './picking'
 import { viewSizes } from './view-sizes'

@@ -7,7 +7,7 @@ import {
 } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
 import { pointInRing } from '../../../course/geometry/point-in-ring'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { ImageryOverlay } from '../../map/canvas-assets'
 import { cubicPoint, isClosed, isPair, validControls } from '../bezier/bezier-controls'
 import { type NodeHandle, nodeHandles } from '../bezier/node-types'

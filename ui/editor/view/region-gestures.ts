@@ -2,7 +2,7 @@
 import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
 import { isInBox, ringBounds } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { RegionOperation, SelectionRegion, SelectMode } from '../editor-inputs'
 import { type EditorSession, patch, type RegionGesture } from '../editor-session'
 import { selectedIds } from '../reducer/reducer-parts'

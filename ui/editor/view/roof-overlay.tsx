@@ -2,7 +2,7 @@
 import { memo, useMemo } from 'react'
 import { type RoofLine, roofModel } from '../../../course/catalogs/buildings/roof-model'
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 
 const faceColour = '#fbbf24'
 const ridgeColour = '#f8fafc'

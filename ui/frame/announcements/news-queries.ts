@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import type { ReleaseNoteProduct } from '../../../server/types/release-notes'
 import { announcementsApi, releaseNotesApi } from '../api/server'
-import { untilServerAnswers } from '../until-read'
+import { serverRefetchInterval } from '../refetch-intervals'
 
 export const useAnnouncements = (app: 'desktop' | 'web') =>
   useQuery({
@@ -10,7 +10,7 @@ export const useAnnouncements = (app: 'desktop' | 'web') =>
     // They are for everybody, and stay in sight while somebody signs in.
     placeholderData: keepPreviousData,
     staleTime: 60_000,
-    refetchInterval: query => untilServerAnswers(query) || 300_000,
+    refetchInterval: query => serverRefetchInterval(query) || 300_000,
   })
 
 export const useReleaseNotes = (product: ReleaseNoteProduct = 'game') =>

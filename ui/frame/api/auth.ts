@@ -1,6 +1,6 @@
 import { authEndpoints } from '../../../server/auth'
+import { isWorthRetrying } from '../refetch-intervals'
 import { type AuthSession, clearSession, isSession, saveSession } from '../session'
-import { isPassing } from '../until-read'
 import { pageClient } from './page-client'
 
 const server = authEndpoints(pageClient)
@@ -21,7 +21,7 @@ export const authApi = {
       await server.login(email, password)
       return { isConfirmed: true }
     } catch (error) {
-      if (isPassing(error)) throw error
+      if (isWorthRetrying(error)) throw error
       return isUnconfirmed(error) ? { isConfirmed: false } : undefined
     }
   },

@@ -6,7 +6,7 @@ import { apiHeaders } from '../../../server/api-headers'
 import { authAddress } from '../../../server/auth'
 import type { RequestOptions } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
-import { expiredLogin, forgetRefusedLogin, isExpired, loginExpired } from '../password-needed'
+import { expiredLogin, forgetRefusedLogin, isExpired, loginExpiredText } from '../password-needed'
 import { getSession, sessionOf } from '../session'
 import { parseRetryAfter } from './backoff'
 
@@ -125,7 +125,7 @@ export async function authedFetch<Body = unknown>(
   session = getSession(),
 ): Promise<ApiReply<Body>> {
   if (!session || isExpired(session)) {
-    throw new ApiError(expiredLogin.get() ? loginExpired : 'Please log in first', 401)
+    throw new ApiError(expiredLogin.get() ? loginExpiredText : 'Please log in first', 401)
   }
   const token = session.tokens.accessToken
   try {
@@ -136,7 +136,7 @@ export async function authedFetch<Body = unknown>(
     // Nothing was done, and the player has signed in again meanwhile.
     if (latest && latest.tokens.accessToken !== token) return authedFetch(path, options, latest)
     forgetRefusedLogin(token)
-    throw new ApiError(loginExpired, 401)
+    throw new ApiError(loginExpiredText, 401)
   }
 }
 

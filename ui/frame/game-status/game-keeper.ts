@@ -12,7 +12,7 @@ import { showToast } from '../../kit/toast'
 import { profileApi } from '../api/server'
 import { failureText, showFailure } from '../failure-text'
 import { joinHostJob } from '../host-job'
-import { expiredLogin, isLoginRefused, untilSignedIn } from '../password-needed'
+import { expiredLogin, isLoginRefused, retryAfterSignIn } from '../password-needed'
 
 export type GameFacts = {
   install: InstallFolderState | null
@@ -179,10 +179,10 @@ export function createGameKeeper(bridge: Bridge | null) {
     const fallback = 'Could not launch the game'
     try {
       // Once the page knows of an expired login, the host has it no more, and would start without it.
-      if (expiredLogin.get()) await untilSignedIn(checkLogin)
+      if (expiredLogin.get()) await retryAfterSignIn(checkLogin)
       let answer = await host.launchGame(options)
       if (answer.code === loginRefusedCode) {
-        await untilSignedIn(checkLogin)
+        await retryAfterSignIn(checkLogin)
         answer = await host.launchGame(options)
       }
       const { launched, error } = answer

@@ -14,7 +14,7 @@ import { LaunchControls } from './launch-controls'
 import { NineChooser } from './nine-chooser'
 import { backOf, chooseNines, type Opened } from './open-place'
 import { OsmFreshnessBanner } from './osm-freshness-banner'
-import { useCourseFacts, useCourseRecord } from './use-course-facts'
+import { useCourseFacts, useDirectoryCourse } from './use-course-facts'
 import { type LaunchGame, useGenerationRun } from './use-generation-run'
 import { useStarred } from './use-starred'
 
@@ -71,7 +71,7 @@ export function CourseDetailModal({ opened, onChange, ...launch }: ModalProps) {
 }
 
 function PlaceStar({ place, directoryId }: { place: CoursePick; directoryId: string }) {
-  const { data: record } = useCourseRecord(place)
+  const { data: record } = useDirectoryCourse(place)
   const { isStarred, toggle } = useStarred(directoryId, record?.favourited ?? place.favourited)
   return <FavouriteStar hit={{ favourited: isStarred }} onToggle={toggle} />
 }

@@ -8,7 +8,7 @@ import { directoryStaleMs } from '../../courses/listing-texts'
 import { directoryApi, osmApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { useHostJobs } from '../../frame/host-job'
-import { isPassing, untilRead } from '../../frame/until-read'
+import { isWorthRetrying, unreadRefetchInterval } from '../../frame/refetch-intervals'
 import { courseElevationGroups, lidarSearchNear } from '../../terrain/generation/elevation-search'
 import type { CoursePick } from '../directory/course-pick'
 import { courseCanvas } from './course-canvas'
@@ -18,13 +18,13 @@ import { backOf } from './open-place'
 import { courseReadiness } from './readiness'
 
 /** Nobody is told of a failure, and what is not known is looked up again meanwhile. */
-const unheard = { meta: { quiet: true }, refetchInterval: untilRead }
+const unheard = { meta: { quiet: true }, refetchInterval: unreadRefetchInterval }
 /** Until the first answer or failure. */
 const isAwaited = (read: { isPending: boolean; isFetchedAfterMount: boolean }) =>
   read.isPending && !read.isFetchedAfterMount
 /** The server could not answer, and is asked again. */
 const isUnread = ({ isEnabled, data, error }: UseQueryResult) =>
-  isEnabled && data === undefined && (!error || isPassing(error))
+  isEnabled && data === undefined && (!error || isWorthRetrying(error))
 const toolsKey = ['terrain-tools']
 
 async function elevationOf(place: CoursePick): Promise<ElevationSourceGroup[]> {
@@ -33,7 +33,7 @@ async function elevationOf(place: CoursePick): Promise<ElevationSourceGroup[]> {
   } catch (error) {
     const found = await elevationNear(place, place.osm)
     // That there is none can't be said without the server.
-    if (found.length === 0 && isPassing(error)) throw error
+    if (found.length === 0 && isWorthRetrying(error)) throw error
     return found
   }
 }
@@ -58,7 +58,7 @@ async function elevationNear({ lat, lon }: CoursePick, candidate: CoursePick['os
   return lat === null || lon === null ? [] : (await lidarSearchNear(lat, lon)).groups
 }
 
-export function useCourseRecord(place: CoursePick) {
+export function useDirectoryCourse(place: CoursePick) {
   const { directoryId: id } = place
   const back = backOf(place)
   return useQuery({
@@ -95,7 +95,7 @@ export function useCourseFacts(place: CoursePick) {
     enabled: inDirectory || !!candidate,
     ...unheard,
   })
-  const recordQuery = useCourseRecord(place)
+  const recordQuery = useDirectoryCourse(place)
   const builds = useQuery({
     queryKey: courseKey('directory-user-courses', id, back),
     queryFn: () => directoryApi.getUserCourses(id!, back),

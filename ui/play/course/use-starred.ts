@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { invalidateDirectoryLists } from '../../courses/course-queries'
 import { directoryApiOf } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
-import { untilSignedIn } from '../../frame/password-needed'
+import { retryAfterSignIn } from '../../frame/password-needed'
 import { starRecord } from '../directory/use-favourite'
 
 /** The star of an opened course, turned before the server answers. `known` is what was last read. */
@@ -16,7 +16,7 @@ export function useStarred(directoryId: string, known: boolean) {
     scope: { id: 'directory-favourites' },
     // Each names its nine: by the time it is sent, the other one may be open.
     mutationFn: ({ directoryId, on }: { directoryId: string; on: boolean }) =>
-      untilSignedIn(() => directory.setFavourite(directoryId, on)),
+      retryAfterSignIn(() => directory.setFavourite(directoryId, on)),
     onError: (_error, { directoryId, on }) =>
       setOwn(now => (now.directoryId === directoryId ? { directoryId, on: !on } : now)),
     onSuccess(_reply, { directoryId, on }) {

@@ -6,7 +6,7 @@ import { courseKey, directoryQueryKeys } from '../../courses/course-queries'
 import { isOfSameClub, setClubFavourited } from '../../courses/listing-texts'
 import { directoryApiOf } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
-import { untilSignedIn } from '../../frame/password-needed'
+import { retryAfterSignIn } from '../../frame/password-needed'
 
 /** Turns the star of a listing, and with it those of its whole club, before the server answers. */
 export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
@@ -18,7 +18,7 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
     // A second click must reach the server after the first.
     scope: { id: 'directory-favourites' },
     mutationFn: ({ hit, on }: { hit: DirectoryHit; on: boolean }) =>
-      untilSignedIn(() => directory.setFavourite(hit.id, on)),
+      retryAfterSignIn(() => directory.setFavourite(hit.id, on)),
     onSuccess(_reply, { hit, on }) {
       // A search may have answered meanwhile with the star as it was.
       if (wanted.current.get(hit.id) === on) turn(hit, on)

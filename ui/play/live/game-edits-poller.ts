@@ -13,7 +13,7 @@ import {
 } from '../../../course/draft/changes/map-history'
 import { gameEditsTakenRecords } from '../../../course/draft/content/game-edits-taken'
 import type { Frame } from '../../../course/geometry/frame'
-import type { HoleLayout } from '../../../course/layout/records'
+import type { HoleLayout } from '../../../course/layout/layout-document'
 import {
   convertGameEdits,
   type DroppedEdit,

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
 import type { GameEditSession } from '../../../bridge/types/game'
 import { readWithLogin } from '../../frame/api-auth'
-import { expiredLogin, loginExpired } from '../../frame/password-needed'
+import { expiredLogin, loginExpiredText } from '../../frame/password-needed'
 import { saveSession } from '../../frame/session'
 import { testAccount } from '../../frame/test-app'
 import { gameOpening } from './game-opening'
@@ -145,7 +145,7 @@ test('an expired login is asked for before the game starts, which would open sig
   saveSession(account('old'))
   const prepare = () =>
     readWithLogin(async ({ accessToken }) => {
-      if (accessToken === 'old') throw Object.assign(new Error(loginExpired), { status: 401 })
+      if (accessToken === 'old') throw Object.assign(new Error(loginExpiredText), { status: 401 })
       return null
     })
   const { open, hear, state, calls, stop } = openingOf({}, prepare)
@@ -155,7 +155,7 @@ test('an expired login is asked for before the game starts, which would open sig
   expect([expiredLogin.get(), launches()]).toEqual(['asking', 0])
   expiredLogin.set('put off')
   await hear({ state: null })
-  expect([state.get().error, launches()]).toEqual([loginExpired, 0])
+  expect([state.get().error, launches()]).toEqual([loginExpiredText, 0])
 
   void open()
   await hear({ state: null })

@@ -1,7 +1,7 @@
 /** Opens a course in the running game's editor, and follows whether the game has it open. */
 import type { GameEditSession, LivePayload } from '../../../bridge/types/game'
 import { failureText } from '../../frame/failure-text'
-import { isLoginRefused, untilSignedIn } from '../../frame/password-needed'
+import { isLoginRefused, retryAfterSignIn } from '../../frame/password-needed'
 import type { LinkStateStore } from './link-state'
 import {
   failOpening,
@@ -97,7 +97,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
           run(key, text, news)
         },
       }
-      const live = await untilSignedIn(() => prepare(request)).catch(error => {
+      const live = await retryAfterSignIn(() => prepare(request)).catch(error => {
         // The game would open signed out.
         if (isLoginRefused(error)) throw error
         // The game opens the course without the draft; the next change says what is wrong.

@@ -1,7 +1,7 @@
 /** Brings together what the running game is given of a course, and what its edits may refer to. */
 
-import { remembered } from '../../../course/basics/remembered'
-import { rememberedOf } from '../../../course/basics/remembered-of'
+import { memoizeLatest } from '../../../course/basics/memoize-latest'
+import { memoizePerRecord } from '../../../course/basics/memoize-per-record'
 import { lookTreeMix } from '../../../course/catalogs/look/course-look'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
 import { layerOpsOnly } from '../../../course/draft/changes/change-keys'
@@ -18,7 +18,7 @@ import { pointListRows } from '../../../course/draft/shapes/row-edits'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import type { Frame } from '../../../course/geometry/frame'
 import type { Projector } from '../../../course/geometry/point'
-import type { LayoutDocument } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/layout-document'
 import {
   bunkerLookFields,
   shapeBunkerLookFields,
@@ -32,7 +32,7 @@ import { housesForTheGame, waterEdgesForTheGame } from '../../../course/live/stu
 import { overlayOffsetsJson } from '../../../course/live/studio-records'
 import { shapeNameKey } from '../../../course/live/svg-elements'
 import { once } from '../../../course/once'
-import type { PreparedSources } from '../../../course/sources/document/document'
+import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
 import { alignedFrame, datumConverter } from '../../../course/sources/trace/canvas-datum'
 import type { TreeArea } from '../../../server/types/map-layers'
 import type { CourseDraft } from '../../draft/course-draft'
@@ -62,7 +62,7 @@ export function groundKeyOf({ doc }: CourseMapEditor): string | null {
 
 const gameRowTables = new Set(['golf_shapes', 'water', 'land_cover'])
 
-const rowsOf = rememberedOf(pointListRows)
+const rowsOf = memoizePerRecord(pointListRows)
 
 function rowOfList(sources: PreparedSources, pointsId: string | null | undefined): ShapeRow | null {
   const row = pointsId ? rowsOf(sources).get(pointsId)?.row : undefined
@@ -70,31 +70,31 @@ function rowOfList(sources: PreparedSources, pointsId: string | null | undefined
 }
 
 /** Drafted alignments count: the game's places are laid onto the canvas as it is shown. */
-const frameInForce = remembered(alignedFrame)
+const frameInForce = memoizeLatest(alignedFrame)
 
-const toCanvasOf = rememberedOf((frame: Frame): Projector => {
+const toCanvasOf = memoizePerRecord((frame: Frame): Projector => {
   const { toCanvas } = datumConverter(frame, 'source')
   return (lon, lat) => toCanvas([lon, lat])
 })
 
-const canopyShift = remembered((offset: Offset | undefined, laid: Offset | null) =>
+const canopyShift = memoizeLatest((offset: Offset | undefined, laid: Offset | null) =>
   offset && laid ? { east: offset.x - laid.x, north: offset.y - laid.y } : null,
 )
 
-const boxOf = remembered((canvasSize: number, outerCanvasSize: number) =>
+const boxOf = memoizeLatest((canvasSize: number, outerCanvasSize: number) =>
   canvasBox(canvasSize, outerCanvasSize),
 )
 
-const mixOf = remembered(
+const mixOf = memoizeLatest(
   (treeMix: string | undefined, treePreset: string | undefined) =>
     lookTreeMix({ ...(treeMix && { treeMix }) }) ?? treePresetMix(treePreset ?? ''),
 )
 
-export function liveDrafts() {
+export function createLiveDraftBuilder() {
   const houses = housesForTheGame()
   const waterEdges = waterEdgesForTheGame()
   const plants = plantsForTheGame()
-  const imagery = remembered(overlayOffsetsJson)
+  const imagery = memoizeLatest(overlayOffsetsJson)
   return (live: LiveCourse, draft: CourseDraft): LiveDraft | null => {
     const { doc, shapes, stored, base, sources, layerChanges, treeTiles, look } = live.course
     if (!live.isRead || !doc || !shapes || !stored) return null
@@ -131,7 +131,7 @@ export function liveDrafts() {
 }
 
 /** The point lists of the shapes that the game has, by what it calls these. */
-const gameShapes = remembered(
+const gameShapes = memoizeLatest(
   ({ features, sources }: LayoutDocument, names: readonly NamedShape[]) => {
     const lists = new Map<string, string>()
     const bunkers: [nameKey: string, pointsId: string][] = []
@@ -146,7 +146,7 @@ const gameShapes = remembered(
   },
 )
 
-const bunkerFields = remembered(
+const bunkerFields = memoizeLatest(
   (
     sources: PreparedSources,
     shapes: LayoutDocument,
@@ -167,7 +167,7 @@ export function gameLook(course: CourseMapEditor): Readonly<Record<string, strin
   return lookWithBunkers(course, doc && stored ? namesInGame(doc.courseId, stored) : null)
 }
 
-const lookWithBunkers = remembered(
+const lookWithBunkers = memoizeLatest(
   (course: CourseMapEditor, names: readonly NamedShape[] | null) => {
     const { doc, look, shapes, base, stored, buildError } = course
     const sources = course.sources ?? base?.sources
@@ -179,7 +179,7 @@ const lookWithBunkers = remembered(
 )
 
 const treeChanges = steadyList<LayerChange>()
-const treeLookup = remembered(treeLookupAfterEdits)
+const treeLookup = memoizeLatest(treeLookupAfterEdits)
 
 export function editedCourse(
   live: LiveCourse,

@@ -9,7 +9,13 @@ import { draftSender, forgetWrittenDraft } from './draft-sender'
 import { pollGameEdits } from './game-edits-poller'
 import { gameOpening } from './game-opening'
 import { createLinkState, messageOf } from './link-state'
-import { editedCourse, gameLook, groundKeyOf, type LiveCourse, liveDrafts } from './live-course'
+import {
+  createLiveDraftBuilder,
+  editedCourse,
+  gameLook,
+  groundKeyOf,
+  type LiveCourse,
+} from './live-course'
 import { lookJson, lookSender } from './look-sender'
 import { forgetNamesInGame, keepNamesInGame, recallNamesInGame } from './names-in-game'
 import { forgetPackageFacts, type LiveRequest, neededBridge } from './package-facts'
@@ -24,7 +30,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
   const state = createLinkState()
   /** Why the game's latest edits could not all go into the draft. */
   const refusal = createValueStore<string | null>(null)
-  const drafts = liveDrafts()
+  const drafts = createLiveDraftBuilder()
   let live: LiveCourse | null = null
   let seen: readonly unknown[] = []
   let groundKey: string | null = null

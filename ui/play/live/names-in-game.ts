@@ -1,5 +1,5 @@
 import { parseJson } from '../../../course/catalogs/json-value'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { keptText } from '../../frame/kept-text'
 
 export type NamedShape = Pick<LayoutFeature, 'id' | 'name'>

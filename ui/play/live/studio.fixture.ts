@@ -2,7 +2,7 @@
 
 import { QueryClient } from '@tanstack/react-query'
 import { expect } from 'vitest'
-import { remembered } from '../../../course/basics/remembered'
+import { memoizeLatest } from '../../../course/basics/memoize-latest'
 import { layerOpsOnly, mapOpsOnly } from '../../../course/draft/changes/change-keys'
 import {
   batchesInForce,
@@ -55,7 +55,7 @@ export async function openStudio() {
   const readDraft = () => readCourseDraft(open.store, open.operations)
   expect(readDraft().loaded).toBe(true)
 
-  const built = remembered((map: MapHistory) => {
+  const built = memoizeLatest((map: MapHistory) => {
     const changes = batchesInForce(map).flat()
     const edits = mapOpsOnly(changes)
     const drafted = edits.length

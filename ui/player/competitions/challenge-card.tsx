@@ -22,7 +22,7 @@ import {
   viewerText,
 } from './challenge-texts'
 import styles from './competitions.module.css'
-import { playBegun } from './play-begun'
+import { launchWhenBegun } from './launch-when-begun'
 import { StartButton } from './start-button'
 
 type ChallengeCardProps = {
@@ -94,7 +94,7 @@ function useStartRun({ id, courseKind }: Challenge) {
   return useWrite({
     mutationKey: [...challengesKey, 'start', id],
     write: () =>
-      playBegun(challengesApi.startRun(id), ({ runId, courseId }) => {
+      launchWhenBegun(challengesApi.startRun(id), ({ runId, courseId }) => {
         // The game has its practice facilities built in.
         const course = courseKind === 'directory' ? { directoryCourseId: courseId } : {}
         return launch({ challengeRunId: runId, ...course })

@@ -2,7 +2,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { challengesApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
-import { untilServerAnswers } from '../../frame/until-read'
+import { serverRefetchInterval } from '../../frame/refetch-intervals'
 import { leaderboardPageSize } from './challenge-texts'
 
 export const challengesKey = ['challenges']
@@ -14,7 +14,7 @@ export function useCurrentChallenges() {
   return useQuery({
     queryKey: ['challenges', 'current', isAuthenticated],
     queryFn: () => challengesApi.current({ upcoming: true, recent: 5 }),
-    refetchInterval: query => untilServerAnswers(query) || refetchMs,
+    refetchInterval: query => serverRefetchInterval(query) || refetchMs,
   })
 }
 
@@ -22,7 +22,7 @@ export const useChallengeBoard = (challengeId: string, offset: number) =>
   useQuery({
     queryKey: ['challenges', 'leaderboard', challengeId, offset],
     queryFn: () => challengesApi.leaderboard(challengeId, { limit: leaderboardPageSize, offset }),
-    refetchInterval: query => untilServerAnswers(query) || refetchMs,
+    refetchInterval: query => serverRefetchInterval(query) || refetchMs,
     placeholderData: keepPreviousData,
   })
 

@@ -12,7 +12,7 @@ import { humanizeValue } from '../../play/game-settings/game-settings'
 import { isFigure } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import styles from './competitions.module.css'
-import { playBegun } from './play-begun'
+import { launchWhenBegun } from './launch-when-begun'
 import { StartButton } from './start-button'
 import { DivisionLeaderboard } from './tournament-leaderboard'
 import { tournamentsKey } from './tournament-queries'
@@ -77,8 +77,10 @@ function usePlayDivision({ eventDivisionId }: EventDivision) {
     mutationKey: [...tournamentsKey, 'start', eventDivisionId],
     write: async (entry: EventDivision['entry'] | null) => {
       if (!entry) return tournamentsApi.enter(eventDivisionId)
-      await playBegun(startNextRound(eventDivisionId, entry), ({ roundId, directoryCourseId }) =>
-        launch({ directoryCourseId, tournamentRoundId: roundId }),
+      await launchWhenBegun(
+        startNextRound(eventDivisionId, entry),
+        ({ roundId, directoryCourseId }) =>
+          launch({ directoryCourseId, tournamentRoundId: roundId }),
       )
     },
     stale: [tournamentsKey],

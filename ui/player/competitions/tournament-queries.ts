@@ -3,7 +3,7 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import type { TournamentBranch } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
-import { untilServerAnswers } from '../../frame/until-read'
+import { serverRefetchInterval } from '../../frame/refetch-intervals'
 
 export const tournamentsKey = ['tournaments']
 export const tournamentLeaderboardPageSize = 25
@@ -30,7 +30,7 @@ export const useDivisionLeaderboard = (divisionId: string, offset: number) =>
     queryKey: ['tournaments', 'leaderboard', divisionId, offset],
     queryFn: () =>
       tournamentsApi.leaderboard(divisionId, { limit: tournamentLeaderboardPageSize, offset }),
-    refetchInterval: query => untilServerAnswers(query) || 60_000,
+    refetchInterval: query => serverRefetchInterval(query) || 60_000,
     placeholderData: keepPreviousData,
   })
 

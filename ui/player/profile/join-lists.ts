@@ -1,4 +1,4 @@
-import { nextForm } from '../../frame/next-form'
+import { rebaseForm } from '../../frame/rebase-form'
 
 /**
  * What two machines have made of one list since both read it as it was `before`: what was removed on either
@@ -15,7 +15,7 @@ export function joinLists<Item extends object>(
     const was = find(before, item)
     const is = find(now, item)
     if (!was) return [item]
-    return is ? [nextForm(item, was, is)] : []
+    return is ? [rebaseForm(item, was, is)] : []
   })
   return [...kept, ...now.filter(item => !find(before, item) && !find(mine, item))]
 }

@@ -3,7 +3,7 @@
  * must also hold every club that is on trial or was removed.
  */
 import type { BagEntry, PlayerProfile, ProfileUpdate } from '../../../server/types/profile'
-import { nextForm } from '../../frame/next-form'
+import { rebaseForm } from '../../frame/rebase-form'
 import { allBagEntries, isActiveBagEntry } from '../shared/bag'
 import { compareClubs } from '../shared/clubs'
 import { type BagRow, bagRowsFromEntries, type Checked, checkBag, refused } from './bag-rows'
@@ -63,7 +63,7 @@ export function withNews(
   const nowOffBag = [...now.offBag, ...before.offBag]
   const offBag = joinLists(form.offBag, before.offBag, nowOffBag, ({ id }) => id)
   return {
-    ...nextForm<Fields>(form, before, now),
+    ...rebaseForm<Fields>(form, before, now),
     rows: rows.toSorted(compareClubs),
     offBag: offBag.filter(({ id }) => !inBag.has(id)),
     read: now.read,

@@ -1,5 +1,5 @@
 import { useId, useState } from 'react'
-import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/layout-document'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { scoreStyle } from '../../play/game-settings/card-looks'

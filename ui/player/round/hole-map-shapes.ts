@@ -1,9 +1,9 @@
 /** The course's shapes around a hole, in the order in which they are painted. */
 import { curvePathData, ringPathData } from '../../../course/geometry/curve-path'
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/layout-document'
 import { surfaceColours } from '../shared/surface-colours'
-import type { MapView } from './hole-map-view'
+import type { HoleMapBox } from './hole-map-view'
 
 export const shotMapColour = (surface: string): string =>
   surfaceColours.get(surface.toLowerCase()) ?? '#888888'
@@ -22,7 +22,7 @@ export type MapShape = {
 }
 
 export function shapesWithin(
-  area: MapView,
+  area: HoleMapBox,
   features: readonly LayoutFeature[] = [],
   layers: readonly LayoutLayer[] = [],
 ): MapShape[] {
@@ -41,14 +41,14 @@ export function shapesWithin(
 const usualLineWidth = 2
 const isArea = ({ renderType }: LayoutFeature) => (renderType ?? 'polygon') === 'polygon'
 
-const isDrawn = (feature: LayoutFeature, area: MapView): boolean =>
+const isDrawn = (feature: LayoutFeature, area: HoleMapBox): boolean =>
   feature.visible &&
   feature.points.length >= 2 &&
   !hiddenSurfaces.has(feature.surface.toLowerCase()) &&
   reachesInto(feature, area)
 
 /** Compares boxes: a fairway may cross the area, or hold all of it, without a corner inside. */
-function reachesInto({ points, bezierControls = [] }: LayoutFeature, area: MapView): boolean {
+function reachesInto({ points, bezierControls = [] }: LayoutFeature, area: HoleMapBox): boolean {
   let left = Infinity
   let top = Infinity
   let right = -Infinity

@@ -2,7 +2,7 @@
 import type { RoundHole, RoundShot } from '../../../server/types/rounds'
 
 export type MapPoint = { x: number; y: number }
-export type MapView = MapPoint & { width: number; height: number }
+export type HoleMapBox = MapPoint & { width: number; height: number }
 
 const usualCanvas = 1500
 const deepestZoom = 20
@@ -20,7 +20,7 @@ export type PlacedHole = {
   mulligans: PlacedShot[]
   pin: MapPoint | null
   /** The whole hole with a margin around it. */
-  fitted: MapView
+  fitted: HoleMapBox
 }
 
 export function placeHole(
@@ -45,7 +45,7 @@ export function placeHole(
   }
 }
 
-function viewAround(points: readonly MapPoint[]): MapView {
+function viewAround(points: readonly MapPoint[]): HoleMapBox {
   if (points.length === 0) return { x: 0, y: 0, width: 100, height: 100 }
   const xs = points.map(({ x }) => x)
   const ys = points.map(({ y }) => y)
@@ -62,27 +62,28 @@ function viewAround(points: readonly MapPoint[]): MapView {
   }
 }
 
-export const isSameView = (a: MapView, b: MapView): boolean =>
+export const isSameView = (a: HoleMapBox, b: HoleMapBox): boolean =>
   a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height
 
-export const isZoomedIn = (view: MapView, fitted: MapView): boolean => view.width < fitted.width
-export const canZoomIn = (view: MapView, fitted: MapView): boolean =>
+export const isZoomedIn = (view: HoleMapBox, fitted: HoleMapBox): boolean =>
+  view.width < fitted.width
+export const canZoomIn = (view: HoleMapBox, fitted: HoleMapBox): boolean =>
   view.width > fitted.width / deepestZoom
 
 const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
 
-const clampInto = (view: MapView, fitted: MapView): MapView => ({
+const clampInto = (view: HoleMapBox, fitted: HoleMapBox): HoleMapBox => ({
   ...view,
   x: clamp(view.x, fitted.x, fitted.x + fitted.width - view.width),
   y: clamp(view.y, fitted.y, fitted.y + fitted.height - view.height),
 })
 
 export function zoomAbout(
-  view: MapView,
-  fitted: MapView,
+  view: HoleMapBox,
+  fitted: HoleMapBox,
   factor: number,
   about: MapPoint,
-): MapView {
+): HoleMapBox {
   const width = clamp(view.width / factor, fitted.width / deepestZoom, fitted.width)
   if (width === fitted.width) return fitted
   const share = width / view.width
@@ -97,24 +98,24 @@ export function zoomAbout(
   )
 }
 
-export const moveView = (view: MapView, fitted: MapView, by: MapPoint): MapView =>
+export const moveView = (view: HoleMapBox, fitted: HoleMapBox, by: MapPoint): HoleMapBox =>
   clampInto({ ...view, x: view.x + by.x, y: view.y + by.y }, fitted)
 
-export const middleOf = ({ x, y, width, height }: MapView): MapPoint => ({
+export const middleOf = ({ x, y, width, height }: HoleMapBox): MapPoint => ({
   x: x + width / 2,
   y: y + height / 2,
 })
 
 export type DrawnBox = { left: number; top: number; width: number; height: number }
 
-export const metresPerPixel = (view: MapView, box: { width: number; height: number }): number =>
+export const metresPerPixel = (view: HoleMapBox, box: { width: number; height: number }): number =>
   Math.max(view.width / box.width, view.height / box.height)
 
 /**
  * What the box shows of the canvas while the whole hole is fitted into it. The drawing keeps its
  * shape, so a box of another shape shows more on two sides; zooming and moving never leave this.
  */
-export function areaDrawn(fitted: MapView, box: { width: number; height: number }): MapView {
+export function areaDrawn(fitted: HoleMapBox, box: { width: number; height: number }): HoleMapBox {
   const scale = metresPerPixel(fitted, box)
   const middle = middleOf(fitted)
   const width = box.width * scale
@@ -123,7 +124,7 @@ export function areaDrawn(fitted: MapView, box: { width: number; height: number 
 }
 
 /** The drawing keeps its shape and stands in the middle of its box. */
-export function mapPointAt(view: MapView, box: DrawnBox, { x, y }: MapPoint): MapPoint {
+export function mapPointAt(view: HoleMapBox, box: DrawnBox, { x, y }: MapPoint): MapPoint {
   const scale = metresPerPixel(view, box)
   const left = box.left + (box.width - view.width / scale) / 2
   const top = box.top + (box.height - view.height / scale) / 2

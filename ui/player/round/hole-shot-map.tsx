@@ -1,5 +1,5 @@
 import { memo, type ReactNode, useMemo, useRef } from 'react'
-import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/layout-document'
 import type { RoundHole, RoundShot } from '../../../server/types/rounds'
 import { Button } from '../../kit/button'
 import { type MapShape, shapesWithin } from './hole-map-shapes'

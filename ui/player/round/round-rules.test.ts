@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { holeShots, roundShot } from '../shared/player.fixture'
 import { scoreName } from './hole-card'
 import { holeFigures, playedHole, roundFigures, shotsByHole } from './hole-figures'

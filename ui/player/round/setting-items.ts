@@ -28,12 +28,14 @@ const itemsOf = (rows: Row[]): SettingItem[] =>
   )
 
 /** Puts a value into words, if there is one. */
-const told = <Given>(value: Given | null | undefined, words: (value: Given) => Value): Value =>
-  isGiven(value) ? words(value) : null
+const describeGiven = <Given>(
+  value: Given | null | undefined,
+  words: (value: Given) => Value,
+): Value => (isGiven(value) ? words(value) : null)
 
-const words = (value: string | undefined) => told(value, humanizeValue)
+const words = (value: string | undefined) => describeGiven(value, humanizeValue)
 const rounded = (value: number | undefined, unit: string) =>
-  told(value, number => `${Math.round(number)}${unit}`)
+  describeGiven(value, number => `${Math.round(number)}${unit}`)
 const joined = (parts: Value[]) => parts.filter(isGiven).join(', ')
 
 export const firmnessLabel = (value: string): string =>
@@ -52,7 +54,7 @@ function windDirection({ windDirection: named, windTowardDeg: bearing }: RoundSe
   }
   return joined([
     words(named),
-    told(bearing, degrees => `toward ${compassPoint(degrees)} (${Math.round(degrees)}°)`),
+    describeGiven(bearing, degrees => `toward ${compassPoint(degrees)} (${Math.round(degrees)}°)`),
   ])
 }
 
@@ -73,16 +75,16 @@ export function settingGroups(round: RoundSettings): { title: string; items: Set
       title: 'Match',
       items: itemsOf([
         ['Preset', words(round.presetId)],
-        ['Game Format', told(round.gameFormat, gameFormatLabel)],
-        ['Scoring Type', told(round.scoringType, scoringTypeLabel)],
+        ['Game Format', describeGiven(round.gameFormat, gameFormatLabel)],
+        ['Scoring Type', describeGiven(round.scoringType, scoringTypeLabel)],
         ['Holes Played', holes ? countNoun(holes, 'Hole') : null],
         ['Pin Selection', words(round.pinSelectionMode)],
         ['Pin Day', isDayPinSelection(round.pinSelectionMode) ? words(round.selectedPinDay) : null],
-        ['Gimme Radius', told(round.gimmeRadius, gimmeRadiusLabel)],
+        ['Gimme Radius', describeGiven(round.gimmeRadius, gimmeRadiusLabel)],
         ['Auto-Putt 1-Putt (ft)', hasAutoPutt ? round.autoPuttOnePuttDistanceFeet : null],
         ['Auto-Putt 2-Putt (ft)', hasAutoPutt ? round.autoPuttTwoPuttDistanceFeet : null],
-        ['Shot Assist', told(round.shotPreviewMode, previewModeLabel)],
-        ['Putt Assist', told(round.puttPreviewMode, previewModeLabel)],
+        ['Shot Assist', describeGiven(round.shotPreviewMode, previewModeLabel)],
+        ['Putt Assist', describeGiven(round.puttPreviewMode, previewModeLabel)],
         ['Mulligans', round.enableMulligans],
         ['Lie Angles', round.enableLieAngles],
         ['Surface Penalties', round.enableSurfacePenalties],
@@ -94,14 +96,14 @@ export function settingGroups(round: RoundSettings): { title: string; items: Set
       items: itemsOf([
         ['Weather', words(round.weatherSource)],
         ['Time Source', words(round.timeSource)],
-        ['Time of Day', told(round.timeOfDayHours, formatTimeOfDay)],
+        ['Time of Day', describeGiven(round.timeOfDayHours, formatTimeOfDay)],
         ['Cloud Cover', words(round.cloudCover)],
         ['Precipitation', words(round.precipitation)],
         ['Fog', words(round.fogLevel)],
         ['Storm', words(round.stormLevel)],
         [
           'Temperature',
-          told(round.temperature, fahrenheit =>
+          describeGiven(round.temperature, fahrenheit =>
             isMetric
               ? `${Math.round(((fahrenheit - 32) * 5) / 9)} °C`
               : `${Math.round(fahrenheit)} °F`,
@@ -110,7 +112,7 @@ export function settingGroups(round: RoundSettings): { title: string; items: Set
         ['Altitude Source', words(round.elevationMode)],
         [
           'Altitude',
-          told(round.altitudeFeet, feet =>
+          describeGiven(round.altitudeFeet, feet =>
             isMetric ? `${Math.round(feet * 0.3048)} m` : `${Math.round(feet)} ft`,
           ),
         ],
@@ -124,7 +126,7 @@ export function settingGroups(round: RoundSettings): { title: string; items: Set
           'Speed',
           joined([
             words(round.windSpeed),
-            told(round.windSpeedMph, mph => `${speed(mph)} ${speedUnit}`),
+            describeGiven(round.windSpeedMph, mph => `${speed(mph)} ${speedUnit}`),
           ]),
         ],
         [
@@ -135,7 +137,7 @@ export function settingGroups(round: RoundSettings): { title: string; items: Set
         ],
         [
           'Direction Range',
-          told(round.windDirectionRangeDeg, range => `±${Math.round(range * 10) / 10}°`),
+          describeGiven(round.windDirectionRangeDeg, range => `±${Math.round(range * 10) / 10}°`),
         ],
         [
           'Gusts',
@@ -149,11 +151,14 @@ export function settingGroups(round: RoundSettings): { title: string; items: Set
     {
       title: 'Physics',
       items: itemsOf([
-        ['Physics Model', told(round.physicsModel, physicsModelLabel)],
-        ['Green Stimp', told(round.greenStimp, stimp => `${stimp} ft`)],
+        ['Physics Model', describeGiven(round.physicsModel, physicsModelLabel)],
+        ['Green Stimp', describeGiven(round.greenStimp, stimp => `${stimp} ft`)],
         // The table of surfaces says it more exactly.
-        ['Green Firmness', hasSurfaces ? null : told(round.greenFirmness, firmnessLabel)],
-        ['Fairway Firmness', hasSurfaces ? null : told(round.fairwayFirmness, firmnessLabel)],
+        ['Green Firmness', hasSurfaces ? null : describeGiven(round.greenFirmness, firmnessLabel)],
+        [
+          'Fairway Firmness',
+          hasSurfaces ? null : describeGiven(round.fairwayFirmness, firmnessLabel),
+        ],
         ['Putt Roll at Impact', rounded(round.puttRollPercent, '%')],
         ['Launch Monitor Putt Data', round.useMonitorPuttLaunch],
         ['Lie Angle Strength', rounded(round.lieAngleStrengthPct, '%')],

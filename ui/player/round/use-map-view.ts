@@ -1,9 +1,9 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import {
+  type HoleMapBox,
   isSameView,
   isZoomedIn,
   type MapPoint,
-  type MapView,
   mapPointAt,
   metresPerPixel,
   moveView,
@@ -13,7 +13,7 @@ import {
 const pixelsUntilMeasured = 640
 
 /** The part of the map on screen, which the player moves by wheel, drag and pinch. */
-export function useMapView(drawing: RefObject<SVGSVGElement | null>, fitted: MapView) {
+export function useMapView(drawing: RefObject<SVGSVGElement | null>, fitted: HoleMapBox) {
   const [zoomed, setZoomed] = useState({ view: fitted, fitted })
   const [size, setSize] = useState<{ width: number; height: number } | null>(null)
   const pointers = useRef(new Map<number, MapPoint>())
@@ -21,7 +21,7 @@ export function useMapView(drawing: RefObject<SVGSVGElement | null>, fitted: Map
   const view = isSameView(zoomed.fitted, fitted) ? zoomed.view : fitted
 
   const change = useCallback(
-    (next: (view: MapView) => MapView) =>
+    (next: (view: HoleMapBox) => HoleMapBox) =>
       setZoomed(before => ({
         view: next(isSameView(before.fitted, fitted) ? before.view : fitted),
         fitted,
@@ -75,7 +75,7 @@ export function useMapView(drawing: RefObject<SVGSVGElement | null>, fitted: Map
     const other = [...pointers.current].find(([id]) => id !== event.pointerId)?.[1]
     pointers.current.set(event.pointerId, to)
     if (!box) return
-    const pan = (now: MapView, start: MapPoint, end: MapPoint) => {
+    const pan = (now: HoleMapBox, start: MapPoint, end: MapPoint) => {
       const scale = metresPerPixel(now, box)
       return moveView(now, fitted, {
         x: (start.x - end.x) * scale,

@@ -4,8 +4,8 @@ import { useMemo } from 'react'
 import type { RoundDetail, ShotUpdate } from '../../../server/types/rounds'
 import type { SwingMeasurement } from '../../../server/types/swing-measurement'
 import { roundsApi } from '../../frame/api/server'
-import { nextForm } from '../../frame/next-form'
-import { untilServerAnswers } from '../../frame/until-read'
+import { rebaseForm } from '../../frame/rebase-form'
+import { serverRefetchInterval } from '../../frame/refetch-intervals'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { tournamentsKey } from '../competitions/tournament-queries'
@@ -23,8 +23,8 @@ const isGrowing = ({ completedAt }: RoundDetail['round']) =>
 
 /** The refetch interval of what belongs to a round or session. */
 export const refetchOfRound =
-  (detail: RoundDetail | undefined) => (query: Parameters<typeof untilServerAnswers>[0]) =>
-    detail?.round && isGrowing(detail.round) ? liveRefetchMs : untilServerAnswers(query)
+  (detail: RoundDetail | undefined) => (query: Parameters<typeof serverRefetchInterval>[0]) =>
+    detail?.round && isGrowing(detail.round) ? liveRefetchMs : serverRefetchInterval(query)
 
 export const useRound = (roundId: string) =>
   useQuery({
@@ -77,7 +77,7 @@ export const useUpdateShot = (onDone: (shotId: string) => void) =>
       const { round } = await roundsApi.get(shot.roundId)
       const now = round.shots.find(({ id }) => id === shot.id)
       const { clubUsed, ignored, swingLength } = now ?? before
-      const next = nextForm<ShotUpdate>(update, before, { clubUsed, ignored, swingLength })
+      const next = rebaseForm<ShotUpdate>(update, before, { clubUsed, ignored, swingLength })
       return roundsApi.updateShot(shot.roundId, shot.id, next)
     },
     ({ shot }) => onDone(shot.id),

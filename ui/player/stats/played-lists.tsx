@@ -15,8 +15,8 @@ import {
   notCountedText,
 } from '../../play/game-settings/handicap-texts'
 import { shownDate } from '../shared/figures'
+import { LinkRow } from '../shared/link-row'
 import { RoundBadge } from '../shared/live-badge'
-import { OpeningRow } from '../shared/opening-row'
 import { PageSteps } from '../shared/page-steps'
 import shared from '../shared/player.module.css'
 import { useDrivingRangeSessions, useRoundsSummary } from '../shared/stats-queries'
@@ -169,7 +169,7 @@ export function RoundsList({ onDelete }: ListProps) {
         const to = `/app/rounds/${round.id}`
         const label = `the ${round.courseName || 'round'} on ${shownDate(round.startedAt)}`
         return (
-          <OpeningRow key={round.id} to={to}>
+          <LinkRow key={round.id} to={to}>
             <DateCell to={to} played={round} />
             <td>{round.courseName || 'Unknown'}</td>
             <td className={shared.muted}>
@@ -187,7 +187,7 @@ export function RoundsList({ onDelete }: ListProps) {
               what={label}
               onClick={() => onDelete({ id: round.id, label, kind: 'round' })}
             />
-          </OpeningRow>
+          </LinkRow>
         )
       })}
     </PlayedTable>
@@ -239,7 +239,7 @@ export function PracticeSessions({ onDelete }: ListProps) {
         const to = `/app/range-sessions/${session.id}`
         const label = `the practice session from ${shownDate(session.startedAt)}`
         return (
-          <OpeningRow key={session.id} to={to}>
+          <LinkRow key={session.id} to={to}>
             <DateCell to={to} played={session} />
             <td>{session.courseName || 'Driving Range'}</td>
             <td data-number>{session.shotCount ?? '--'}</td>
@@ -248,7 +248,7 @@ export function PracticeSessions({ onDelete }: ListProps) {
               what={label}
               onClick={() => onDelete({ id: session.id, label, kind: 'session' })}
             />
-          </OpeningRow>
+          </LinkRow>
         )
       })}
     </PlayedTable>

@@ -1,5 +1,5 @@
 /** What the map shows while a course is aligned: its golf and water, and the trees of the canopy map. */
-import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/layout-document'
 import type { MetreOffset } from '../../../server/types/terrain-canvas'
 import type { EditorDocument } from '../../editor/editor-state'
 import { type CanopyTree, canopyTreeShapes } from '../trees/planting/canopy-trees'

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useMemo } from 'react'
-import type { SourceEdit } from '../../../course/sources/document/document'
+import type { SourceEdit } from '../../../course/sources/document/prepared-sources'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
 import { type ReferenceImage, referenceImageOverlays } from '../../map/reference-images'
 import type { ReadyCourse } from '../map/course-map-editor'

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import type { FoundPlace } from '../../../server/types/directory'
 import type { LatLon } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
-import { untilSignedIn } from '../../frame/password-needed'
+import { retryAfterSignIn } from '../../frame/password-needed'
 import { Button } from '../../kit/button'
 import { moveThroughResults } from '../../kit/move-through-results'
 import { TextField } from '../../kit/text-field'
@@ -41,7 +41,7 @@ export function AddressLookup({ label, value, onChange, near = null }: Props) {
     if (text.length < shortestSearch) return
     const ours = latestSearch.current
     setSearching(true)
-    const found = await untilSignedIn(() => directoryApi.searchPlaces(text, near)).then(
+    const found = await retryAfterSignIn(() => directoryApi.searchPlaces(text, near)).then(
       ({ places }) => places,
       () => null,
     )

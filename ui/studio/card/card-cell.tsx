@@ -1,7 +1,7 @@
 import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import type { CardField, CardValue } from '../../../course/draft/changes/draft-change'
 import styles from './card-grid.module.css'
-import { useCourseRecord, useHeldStep } from './course-record-context'
+import { useCourseRecord, useStepBlocker } from './course-record-context'
 import { isCount, notPublished } from './record-cells'
 import { useTypedNumber } from './use-typed-number'
 
@@ -18,7 +18,7 @@ export function CardCell({ table, rowId, field, label, value }: Props) {
   const draft = editedCells.get(key)
   const shown = draft ? draft.value : value
   const typed = useTypedNumber(key, shown, isCount)
-  useHeldStep(typed.isWrong ? `${label}: type a whole number above 0.` : null)
+  useStepBlocker(typed.isWrong ? `${label}: type a whole number above 0.` : null)
   const waiting = pendingFor.get(key)
   return (
     <input

@@ -22,7 +22,7 @@ export function useCourseRecord(): CourseRecord {
 }
 
 /** The step is not done while a field shows something that is no value of its cell. */
-export function useHeldStep(reason: string | null) {
+export function useStepBlocker(reason: string | null) {
   const hold = useContext(CourseRecordContext)?.hold
   useEffect(() => (reason === null ? undefined : hold?.(reason)), [hold, reason])
 }

@@ -4,7 +4,7 @@ import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import { cardRowNoun } from '../../../course/draft/words/card-words'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
-import { CourseRecordContext, useHeldStep } from './course-record-context'
+import { CourseRecordContext, useStepBlocker } from './course-record-context'
 import styles from './record.module.css'
 import { notPublished, numberKinds, parseCardNumber } from './record-cells'
 import { useTypedNumber } from './use-typed-number'
@@ -38,7 +38,7 @@ export function RecordField(props: Props) {
   const draft = record?.editedCells.get(key)
   const held = draft ? draft.value : isNumber ? parseCardNumber(value ?? '') : value
   const typed = useTypedNumber(key, held, fits)
-  useHeldStep(typed.isWrong ? `${label}: type ${wanted}.` : null)
+  useStepBlocker(typed.isWrong ? `${label}: type ${wanted}.` : null)
   if (!record) return null
 
   function setText(text: string) {

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { sharedTeeNameText } from '../../../course/draft/card/given-twice'
+import { duplicateTeeNameText } from '../../../course/draft/card/given-twice'
 import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
 import type { EditableTee, RatingField } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
@@ -75,7 +75,7 @@ export function TeeEditor(props: Props) {
           {...own('name')}
           value={tee.name}
           className={styles.name}
-          error={() => (sharesName(editedCells, tee, tees) ? sharedTeeNameText : null)}
+          error={() => (sharesName(editedCells, tee, tees) ? duplicateTeeNameText : null)}
         />
         <div className={styles.kind} data-tour="tee-colour-kind">
           {isCombo ? (

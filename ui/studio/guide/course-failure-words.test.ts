@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildLayout } from '../../../course/layout/layout-builds'
-import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
+import type { PreparedSources, SourceEdit } from '../../../course/sources/document/prepared-sources'
 import { courseFailureWords } from './course-failure-words'
 
 const sources: PreparedSources = { version: 1, context: { osmCtx: {} }, units: [], pointLists: [] }

@@ -9,7 +9,7 @@ import { holeYardageCounts } from '../../../course/draft/card/hole-yardage-count
 import type { CardChange, DraftChange } from '../../../course/draft/changes/draft-change'
 import { isHoleOrder } from '../../../course/draft/content/draft-content'
 import { newNumbersIn } from '../../../course/draft/merge/new-hole-numbers'
-import type { HoleLayout, LayoutDocument } from '../../../course/layout/records'
+import type { HoleLayout, LayoutDocument } from '../../../course/layout/layout-document'
 import { draftHoleLayouts } from '../../../course/live/live-layout'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import type {

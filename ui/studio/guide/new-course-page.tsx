@@ -10,8 +10,8 @@ import { SimilarCourseError } from '../../draft/submit-draft'
 import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { lazyPage } from '../../frame/lazy-page'
+import { isWorthRetrying } from '../../frame/refetch-intervals'
 import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
-import { isPassing } from '../../frame/until-read'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { useSingleMutation } from '../../frame/use-single-mutation'
@@ -255,7 +255,7 @@ function useProposal(
     if (variables?.looked !== looked) return null
     if (error instanceof SimilarCourseError) return error.similar
     // It may be added, and only the answer lost: the next try looks for it again.
-    return error && isPassing(error) ? null : variables.similar
+    return error && isWorthRetrying(error) ? null : variables.similar
   }
   const similar = findSimilar()
   return {

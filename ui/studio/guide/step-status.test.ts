@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { cardDraftKey } from '../../../course/draft/changes/card-draft-keys'
-import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/layout-document'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { newCourseCard } from '../card/record-cells'
 import { stepStatusLines, terrainGateReason } from './step-status'

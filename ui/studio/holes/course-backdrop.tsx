@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { BuiltCanvasOverlay } from '../../course-map/course-map-overlay'
 import type { CanvasPlace } from '../../course-map/hole-routes'

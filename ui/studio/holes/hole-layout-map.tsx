@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { Ring } from '../../../course/geometry/point'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'

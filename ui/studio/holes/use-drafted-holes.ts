@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
-import { rememberedOf } from '../../../course/basics/remembered-of'
+import { memoizePerRecord } from '../../../course/basics/memoize-per-record'
 import {
   foldLayoutOps,
   type LayoutEdits,
@@ -22,7 +22,7 @@ const latestOrder = (before: readonly number[], after: readonly number[]) =>
 /** Down, since those of the draft go up. */
 let submittedElements = 0
 
-const layoutEditsOf = rememberedOf(
+const layoutEditsOf = memoizePerRecord(
   ({ slots }: DraftContent): LayoutEdits =>
     foldLayoutOps(
       slots.layout.filter(({ op }) => op !== 'holeOrder'),

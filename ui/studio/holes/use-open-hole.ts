@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react'
-import { remembered } from '../../../course/basics/remembered'
+import { memoizeLatest } from '../../../course/basics/memoize-latest'
 import { createValueStore, useStoreValue } from '../../frame/value-store'
 
 /** The same for as long as one course is worked on: whoever comes back from another step goes on there. */
-const openHoleOf = remembered((_directoryId: string) => createValueStore<number | null>(null))
+const openHoleOf = memoizeLatest((_directoryId: string) => createValueStore<number | null>(null))
 
 /** The hole that is worked on: the map and the list each follow where the other opens one. */
 export function useOpenHole(directoryId: string, firstHole: number | null) {

@@ -12,7 +12,7 @@ import {
 import { groundSettingsOf } from '../../../course/draft/shapes/ground-settings-of'
 import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
 import { commonBunker } from '../../../course/draft/shapes/shape-keys'
-import type { PreparedSources } from '../../../course/sources/document/document'
+import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { MapPanelProps } from '../map/map-panel-props'

@@ -8,7 +8,7 @@ import {
 } from '../../../course/catalogs/surfaces/ground-settings'
 import { groundSettingsOf } from '../../../course/draft/shapes/ground-settings-of'
 import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
-import type { PreparedSources } from '../../../course/sources/document/document'
+import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
 import { Button } from '../../kit/button'
 import type { MapPanelProps } from '../map/map-panel-props'
 import {

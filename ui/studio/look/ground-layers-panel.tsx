@@ -1,5 +1,5 @@
 import { groundSettingRanges } from '../../../course/catalogs/surfaces/ground-settings'
-import type { LayoutDocument } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/layout-document'
 import { Button } from '../../kit/button'
 import type { MapPanelProps } from '../map/map-panel-props'
 import { applyEdits, effectiveLooks, pointListsOf, setForShapes } from './ground-setting-edits'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GroundSetting } from '../../../course/catalogs/surfaces/ground-settings'
-import type { PreparedSources } from '../../../course/sources/document/document'
+import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
 import { clearForCourse, clearForShapes, effectiveLooks } from './ground-setting-edits'
 
 const key = 'bunkers.lipCm'

@@ -1,6 +1,6 @@
 /** Edits of the settings that say how a course's ground is built, for one panel's action at a time. */
 
-import { remembered } from '../../../course/basics/remembered'
+import { memoizeLatest } from '../../../course/basics/memoize-latest'
 import {
   type GroundLook,
   type GroundSetting,
@@ -8,8 +8,8 @@ import {
 } from '../../../course/catalogs/surfaces/ground-settings'
 import { setGroundSetting } from '../../../course/draft/shapes/set-ground-setting'
 import { applyGroundSettingsToLooks } from '../../../course/layout/ground-setting-looks'
-import type { LayoutDocument } from '../../../course/layout/records'
-import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
+import type { LayoutDocument } from '../../../course/layout/layout-document'
+import type { PreparedSources, SourceEdit } from '../../../course/sources/document/prepared-sources'
 import type { CourseMapEditor } from '../map/course-map-editor'
 
 export const newId = () => crypto.randomUUID()
@@ -18,10 +18,10 @@ const looksByList = ({ pointLists }: PreparedSources): ReadonlyMap<string, Groun
   new Map(pointLists.flatMap(({ id, look }) => (look ? [[id, look] as const] : [])))
 
 /** By point list, what is set on each shape, with the settings laid over. */
-export const effectiveLooks = remembered((sources: PreparedSources) =>
+export const effectiveLooks = memoizeLatest((sources: PreparedSources) =>
   looksByList(applyGroundSettingsToLooks(sources)),
 )
-const ownLooks = remembered(looksByList)
+const ownLooks = memoizeLatest(looksByList)
 
 const columnOf = (key: string) => groundSettingColumns.get(key)!.column
 

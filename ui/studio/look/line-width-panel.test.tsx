@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import type { SourceUnit } from '../../../course/sources/document/document'
+import type { SourceUnit } from '../../../course/sources/document/prepared-sources'
 import { openScreen } from '../../kit/test-screen'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import { LineWidthPanel } from './line-width-panel'

@@ -1,7 +1,7 @@
 import type { WaterField } from '../../../course/draft/changes/draft-change'
 import { waterEditsById } from '../../../course/draft/shapes/water-edits'
 import type { Point } from '../../../course/geometry/point'
-import type { WaterEdgeType, WaterRecord } from '../../../course/sources/document/document'
+import type { WaterEdgeType, WaterRecord } from '../../../course/sources/document/prepared-sources'
 import {
   penaltyAreaLabels,
   waterEdgeHelp,

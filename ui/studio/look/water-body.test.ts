@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import type { LayerChange } from '../../../course/draft/changes/draft-change'
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutDocument } from '../../../course/layout/records'
-import type { PreparedSources, WaterRecord } from '../../../course/sources/document/document'
+import type { LayoutDocument } from '../../../course/layout/layout-document'
+import type {
+  PreparedSources,
+  WaterRecord,
+} from '../../../course/sources/document/prepared-sources'
 import {
   edgeAtNode,
   mostCommonValue,

@@ -7,13 +7,13 @@ import {
   waterStretchEditsById,
 } from '../../../course/draft/shapes/water-edits'
 import type { Point } from '../../../course/geometry/point'
-import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/layout-document'
 import type {
   PreparedSources,
   SourceUnit,
   WaterEdgeType,
   WaterRecord,
-} from '../../../course/sources/document/document'
+} from '../../../course/sources/document/prepared-sources'
 import { nearestPlace } from '../../../course/sources/map/water-edges'
 import type { WaterGeometry } from '../../../course/sources/map/water-tags'
 

@@ -1,5 +1,5 @@
 /** All that the map of a course is made from, or why it is not there yet. */
-import type { PreparedSources } from '../../../course/sources/document/document'
+import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
 import type { CaptureProgress, ReadyEditorRecord } from '../../../server/types/directory-course'
 import type { TracedCourse } from '../trace-captured-shapes'
 

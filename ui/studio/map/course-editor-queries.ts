@@ -7,7 +7,7 @@ import { courseKey, editableCardKey } from '../../courses/course-queries'
 import { backoffRefetchInterval } from '../../frame/api/backoff'
 import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
 import { directoryApi } from '../../frame/api/server'
-import { untilServerAnswers } from '../../frame/until-read'
+import { serverRefetchInterval } from '../../frame/refetch-intervals'
 import { courseImageryQuery } from '../../map/course-imagery'
 import { loadTerrainSource } from '../../map/load-heightmap'
 import { keepMapWorker, type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
@@ -142,7 +142,7 @@ export function useCourseEditorQuery(courseId: string) {
     queryFn: () => CourseEditorLoader(courseId, client),
     enabled: courseId !== '',
     refetchInterval: read =>
-      untilServerAnswers(read) ||
+      serverRefetchInterval(read) ||
       (polls.map(poll => poll(read)).find(delay => delay !== false) ?? false),
     // Others' changes come with the next opening: a map must not change under a player's hands.
     refetchOnWindowFocus: false,

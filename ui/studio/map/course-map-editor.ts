@@ -6,8 +6,8 @@ import type {
   MapBatchChange,
 } from '../../../course/draft/changes/draft-change'
 import type { AlignEdits } from '../../../course/draft/content/draft-lists'
-import type { LayoutDocument } from '../../../course/layout/records'
-import type { PreparedSources } from '../../../course/sources/document/document'
+import type { LayoutDocument } from '../../../course/layout/layout-document'
+import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import type { CaptureProgress } from '../../../server/types/directory-course'
 import type { CourseTreeTiles } from '../trees/stored/tree-tiles'

@@ -7,7 +7,7 @@ import { encodePreparedSources } from '../../../course/sources/document/encode-s
 import { setRingShape } from '../../../course/sources/document/shape-provenance'
 import { emptyGolf } from '../../../course/sources/golf/golf-stage'
 import type { EditorInput } from '../../../server/types/directory-course'
-import { alignedBase, createDraftedCourse } from './drafted-course'
+import { alignedBase, createDraftedCourseBuilder } from './drafted-course'
 
 const frame = {
   center: [8.9, 49.1] as Point,
@@ -46,7 +46,7 @@ const moveTo = (pointsId: string, x: number): SourceEdit => ({
 
 test('edits are laid over the course, each batch once', () => {
   const { base, lists } = testCourse()
-  const read = createDraftedCourse()
+  const read = createDraftedCourseBuilder()
   const [first] = lists
   const batches = [[moveTo(first!, 150)], [moveTo(first!, 180)]]
   expect(read(base, [], [], 'parkland').sources).toBe(base.sources)
@@ -64,7 +64,7 @@ test('edits are laid over the course, each batch once', () => {
 
 test('edits of a shape that somebody deleted leave all others in place', () => {
   const { base, lists } = testCourse()
-  const read = createDraftedCourse()
+  const read = createDraftedCourseBuilder()
   const batches = [[moveTo('gone', 1)], [moveTo(lists[0]!, 150)]]
   const drafted = read(base, batches, [], 'parkland')
   expect(places(drafted)).toEqual([150, 300])
@@ -79,7 +79,7 @@ test('edits of a shape that somebody deleted leave all others in place', () => {
 test("the draft's alignment moves what the map brought, and nothing that players drew", () => {
   const { base, lists } = testCourse({ x: 11, y: 1 })
   expect(places({ shapes: base.doc })).toEqual([110, 300])
-  const drafted = createDraftedCourse()(base, [[moveTo(lists[1]!, 400)]], [], 'parkland')
+  const drafted = createDraftedCourseBuilder()(base, [[moveTo(lists[1]!, 400)]], [], 'parkland')
   expect(places(drafted)).toEqual([110, 400])
 })
 
@@ -93,7 +93,7 @@ test('a measured roof that was given up for another comes back with its outlines
   const [{ id: unitId, value } = { id: '', value: null }] = sources.units
   const { roofFaces: _, ...plain } = value as Record<string, unknown>
   const batches = [plain, value].map((value): SourceEdit[] => [{ op: 'unit', unitId, value }])
-  const read = createDraftedCourse()
+  const read = createDraftedCourseBuilder()
   expect(read(base, batches.slice(0, 1), [], 'parkland').shapes.features[0]).not.toHaveProperty(
     'roofFaces',
   )

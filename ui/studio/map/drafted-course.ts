@@ -4,7 +4,7 @@
  */
 
 import { byId } from '../../../course/basics/by-id'
-import { remembered } from '../../../course/basics/remembered'
+import { memoizeLatest } from '../../../course/basics/memoize-latest'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { isSourceEdit, layerOpsOnly, mapOpsOnly } from '../../../course/draft/changes/change-keys'
 import type { LayerChange, SurveyOffset } from '../../../course/draft/changes/draft-change'
@@ -15,21 +15,21 @@ import {
 } from '../../../course/draft/changes/map-history'
 import { applyWaterEdits, waterEditsById } from '../../../course/draft/shapes/water-edits'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
+import type { LayoutDocument } from '../../../course/layout/layout-document'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import {
   golfOf,
   type LayoutBase,
   rebuildLayoutDoc,
 } from '../../../course/layout/rebuild-layout-doc'
-import type { LayoutDocument } from '../../../course/layout/records'
 import { shiftLayoutDoc } from '../../../course/layout/shift-layout-doc'
 import { applySourceEdits } from '../../../course/sources/document/apply-source-edits'
 import { type CourseFailure, failureReason } from '../../../course/sources/document/course-failure'
-import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
 import {
   addsMissingPointLists,
   fittingSourceEdits,
 } from '../../../course/sources/document/fit-source-edits'
+import type { PreparedSources, SourceEdit } from '../../../course/sources/document/prepared-sources'
 import {
   groundIdsOf,
   reframePreparedSources,
@@ -89,7 +89,7 @@ export function layerChangesIn(map: MapHistory): readonly LayerChange[] {
 
 /** Applies what was submitted since the course was read, so that later edits go on top of it. */
 export function withSubmitted(
-  read: ReturnType<typeof createDraftedCourse>,
+  read: ReturnType<typeof createDraftedCourseBuilder>,
   stored: LayoutBase,
   submitted: readonly { map: MapHistory }[],
   ground: NativeGround,
@@ -102,27 +102,29 @@ export function withSubmitted(
   return base
 }
 
-export function createDraftedCourse() {
-  const build = remembered((base: LayoutBase, sources: PreparedSources, ground: NativeGround) => {
-    try {
-      return { shapes: rebuildLayoutDoc(base, sources, ground), golf: golfOf(base, sources) }
-    } catch (failure) {
-      return { shapes: base.doc, error: failureReason(failure) }
-    }
-  })
+export function createDraftedCourseBuilder() {
+  const build = memoizeLatest(
+    (base: LayoutBase, sources: PreparedSources, ground: NativeGround) => {
+      try {
+        return { shapes: rebuildLayoutDoc(base, sources, ground), golf: golfOf(base, sources) }
+      } catch (failure) {
+        return { shapes: base.doc, error: failureReason(failure) }
+      }
+    },
+  )
   const edited = createEditedSources()
-  const withWater = remembered(
+  const withWater = memoizeLatest(
     (sources: PreparedSources | undefined, text: string): PreparedSources | undefined =>
       sources && applyWaterEdits(sources, new Map(JSON.parse(text))),
   )
-  const result = remembered(
+  const result = memoizeLatest(
     (
       sources: PreparedSources,
       built: ReturnType<typeof build>,
       isPartial: boolean,
     ): DraftedCourse => ({ sources, ...built, ...(isPartial && { isPartial }) }),
   )
-  const unfitting = remembered(
+  const unfitting = memoizeLatest(
     (base: LayoutBase): DraftedCourse => ({
       shapes: base.doc,
       error: 'edit-does-not-fit' satisfies CourseFailure,

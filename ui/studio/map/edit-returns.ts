@@ -7,7 +7,7 @@ export function createEditReturns() {
   let given: unknown
   return {
     /** The editor shows an edit that no document has brought yet. */
-    isEdited() {
+    markEditorAhead() {
       isAhead = true
     },
     /** Told of every document that the editor is given, and when the shapes have caught up. */

@@ -65,7 +65,7 @@ test('a look set back to what the course shows leaves the draft', () => {
 test('a look that was just submitted can be set back before the course is read again', () => {
   const { store, edits, look } = testDraft()
   const submitted = new Map([['ground', { value: 'desert', from: 'parkland' }]])
-  store.patch({ unread: [{ content: { ...emptyDraft, look: submitted }, since: 1 }] })
+  store.patch({ unreadSubmits: [{ content: { ...emptyDraft, look: submitted }, since: 1 }] })
   edits.setLook({ ground: 'parkland' })
   expect([...look()]).toEqual([['ground', { value: 'parkland', from: 'desert' }]])
   edits.setLook({ ground: 'desert' })

@@ -6,12 +6,12 @@ import { setGroundSetting } from '../../../course/draft/shapes/set-ground-settin
 import { featureSourceKey } from '../../../course/draft/shapes/shape-keys'
 import { compareNames, shapeGroups, shapeTitles } from '../../../course/draft/shapes/shape-names'
 import { pointInRing } from '../../../course/geometry/point-in-ring'
-import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/layout-document'
 import type {
   PreparedSources,
   SourceEdit,
   SourceUnit,
-} from '../../../course/sources/document/document'
+} from '../../../course/sources/document/prepared-sources'
 import { bridgeNameKey } from '../../../course/sources/map/bridges'
 import { isPlacedObjectTags } from '../../../course/sources/map/placed-objects'
 import type { ShapeListInput } from '../../editor/editor-inputs'

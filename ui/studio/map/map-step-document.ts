@@ -5,7 +5,11 @@ import type { StepGroup } from '../../../course/draft/steps/step-groups'
 import { type GuideStep, stepLayerKinds } from '../../../course/draft/steps/studio-steps'
 import { convexHull } from '../../../course/geometry/convex-hull'
 import { MostlyInside } from '../../../course/geometry/mostly-inside'
-import type { LayoutDocument, LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import type {
+  LayoutDocument,
+  LayoutFeature,
+  LayoutLayer,
+} from '../../../course/layout/layout-document'
 import type { DrawKind, StepGroup as EditorStepGroup, MapTool } from '../../editor/editor-inputs'
 import type { EditorDocument } from '../../editor/editor-state'
 import type { PlantSpot, PlantTap } from '../trees/stored/plant-scene'

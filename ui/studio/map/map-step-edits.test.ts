@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { guideSteps, stepById } from '../../../course/draft/steps/studio-steps'
-import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/layout-document'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 import { shape, square } from '../../editor/shapes.fixture'

@@ -6,7 +6,7 @@ import type { ShapeEditing } from '../../../course/draft/shapes/shape-gesture'
 import { buildStepGroups } from '../../../course/draft/steps/step-groups'
 import { type GuideStep, stepLayerKinds } from '../../../course/draft/steps/studio-steps'
 import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
-import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/layout-document'
 import { isPlacedObjectTags } from '../../../course/sources/map/placed-objects'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import { sampledOutline } from '../../editor/canvas/shape-outline'
@@ -35,9 +35,9 @@ export const copyBlockReason = (shapes: readonly LayoutFeature[]) =>
   shapes.every(isDrawable) ? null : 'Only what can be drawn here can be copied, split or merged.'
 
 /** Tells what one gesture means: for the shapes of the course, and for its tree areas. */
-export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture {
+export function sortGesture(featureEdits: FeatureEdits, editing: Editing): SortedGesture {
   const { layout, steps, step, brush, treeAreas, drawnUnits, base } = editing
-  const edits = withCourseIds(told, layout, drawnUnits)
+  const edits = withCourseIds(featureEdits, layout, drawnUnits)
   const shapes = editsToDraftChanges(
     { ...editing, newId: () => crypto.randomUUID() },
     shapesAfterEdit(layout, edits, { steps, step }, brush, base?.doc.features),

@@ -1,5 +1,5 @@
 import { memo, type RefObject, useEffect, useRef, useState } from 'react'
-import { remembered } from '../../../course/basics/remembered'
+import { memoizeLatest } from '../../../course/basics/memoize-latest'
 import type {
   EditorHistoryInput,
   SplineEditorHandle,
@@ -44,7 +44,7 @@ export const StudioMap = memo(function StudioMap(props: Props) {
  * The same while one place is shown, so that the next step opens where this one was left. The first
  * opens on the course, without its surroundings.
  */
-const viewportOf = remembered(
+const viewportOf = memoizeLatest(
   (_courseId: string, _lon: number, _lat: number, size: number, extent: number) =>
     createValueStore(courseView(size, extent)),
 )

@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react'
 import { unreachableCode } from '../../../bridge/server-unreachable'
-import { remembered } from '../../../course/basics/remembered'
+import { memoizeLatest } from '../../../course/basics/memoize-latest'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { batchesInForce } from '../../../course/draft/changes/map-history'
 import type { DraftContent } from '../../../course/draft/content/draft-content'
@@ -33,7 +33,7 @@ import { useCourseEditorQuery, useCourseGroundQuery } from './course-editor-quer
 import type { CourseMapEditor } from './course-map-editor'
 import {
   alignedBase,
-  createDraftedCourse,
+  createDraftedCourseBuilder,
   type DraftedCourse,
   groundOf,
   layerChangesIn,
@@ -63,8 +63,8 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   const offset = align.survey?.offset
   const lookEdits = useWithSubmitted(draft.look, lookOf, readAt)
   const [{ read, changesIn }] = useState(() => ({
-    read: createDraftedCourse(),
-    changesIn: remembered(layerChangesIn),
+    read: createDraftedCourseBuilder(),
+    changesIn: memoizeLatest(layerChangesIn),
   }))
 
   const lookShown = doc?.look.shown ?? nothingShown
@@ -186,7 +186,7 @@ const reasonOf = (error: Error): string =>
 type Doc = CourseMapEditor['doc']
 
 /** The same object for the same input, also when a course is left and opened again. */
-const inputOf = remembered((text: string) => JSON.parse(text))
+const inputOf = memoizeLatest((text: string) => JSON.parse(text))
 
 /**
  * What the worker builds from. Addresses in the record are signed anew with every answer, and that

@@ -54,8 +54,8 @@ export function useMapStepGestures(
   /** What the shapes drawn so far have become. */
   const [drawnUnits] = useState(() => new Map<string, string>())
   const onFeaturesEdited = useCallback(
-    (told: FeatureEdits) => {
-      returns.isEdited()
+    (featureEdits: FeatureEdits) => {
+      returns.markEditorAhead()
       const { sources, shapes: layout } = latest()
       if (!sources || !layout) return
       const withShores = applyWaterStretchEdits(sources, waterStretchEditsById(layerChanges))
@@ -69,12 +69,15 @@ export function useMapStepGestures(
         treeAreas,
         drawnUnits,
       }
-      const { changes, refusal, unitOfShape, treeAreas: areas } = sortGesture(told, editing)
+      const { changes, refusal, unitOfShape, treeAreas: areas } = sortGesture(featureEdits, editing)
       const filled = editAreas(areas.changed, areas.removed, areas.drawn)
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
-      const units = new Set([...unitsToSelect(told, layout, unitOfShape), ...filled])
+      const units = new Set([...unitsToSelect(featureEdits, layout, unitOfShape), ...filled])
       if (units.size > 0) {
-        selectDrawn({ ids: new Set([...told.added, ...told.changed].map(({ id }) => id)), units })
+        selectDrawn({
+          ids: new Set([...featureEdits.added, ...featureEdits.changed].map(({ id }) => id)),
+          units,
+        })
       }
       const isTaken = apply(changes)
       const reason = isTaken ? refusal : null

@@ -1,5 +1,5 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
-import type { LayoutDocument } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/layout-document'
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
 import { tourSelectNothingEvent, tourSelectShapeEvent } from '../tour/select-shape-event'

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { LayoutDocument } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/layout-document'
 import { isCustomAssetTags } from '../../../course/sources/map/placed-objects'
 import { useResolvedAssets } from '../../assets/asset-queries'
 

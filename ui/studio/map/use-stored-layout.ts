@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
+import type { LayoutDocument } from '../../../course/layout/layout-document'
 import type { NativeGround } from '../../../course/layout/project-sources'
-import type { LayoutDocument } from '../../../course/layout/records'
 import { LayoutBuildDriver, type LayoutResult } from '../layout-build-driver'
 
 type Built = { course: BuildCourse; ground: NativeGround; shapes: LayoutDocument }

@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { LatLon, Ring } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'
 import type { CourseHoleLayout } from '../../course-map/use-course-hole-layout'

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { CanvasPlace } from '../../course-map/hole-routes'
 import { ReadState } from '../../frame/read-state'
-import { isPassing } from '../../frame/until-read'
+import { isWorthRetrying } from '../../frame/refetch-intervals'
 import { useLastingError } from '../../frame/use-lasting-error'
 import { TerrainStepPage } from '../step/terrain-step-page'
 import { directoryCourseQuery } from '../terrain-queries'
@@ -57,7 +57,7 @@ export function FootprintPlacingPage(props: Props) {
 
   // What was refused is read again whenever the player comes back, who may be placing it by then.
   const failure = useLastingError(course.error, !course.data && course.isFetched)
-  const isUnread = isKnown && !course.data && (!failure || isPassing(failure))
+  const isUnread = isKnown && !course.data && (!failure || isWorthRetrying(failure))
   useEffect(() => {
     if (isUnread) return
     block(isPlaced ? null : 'Tap the map where the course is to place its footprint.')

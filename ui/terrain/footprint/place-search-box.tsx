@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import type { FoundPlace } from '../../../server/types/directory'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
-import { untilSignedIn } from '../../frame/password-needed'
+import { retryAfterSignIn } from '../../frame/password-needed'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
 import { moveThroughResults } from '../../kit/move-through-results'
@@ -44,7 +44,7 @@ export function PlaceSearchBox({ placeholder, onPlaceSelected }: Props) {
     setBusy(true)
     setNote(null)
     try {
-      const found = await untilSignedIn(() => directoryApi.searchPlaces(wanted))
+      const found = await retryAfterSignIn(() => directoryApi.searchPlaces(wanted))
       if (!isNewest()) return
       setPlaces(found.places.length > 0 ? found.places : null)
       if (found.places.length === 0) setNote('Nothing found for that.')

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { CanvasPlace } from '../../course-map/hole-routes'
 import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
 import { useDraftedHoleLayout } from '../../course-map/use-course-hole-layout'

@@ -4,7 +4,7 @@ import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
 import type { TerrainJobPayload } from '../../../bridge/types/terrain'
 import { elevationDatasetKey } from '../../../course/catalogs/elevation-dataset-key'
 import type { Footprint } from '../../../server/types/directory'
-import { expiredLogin, loginExpired } from '../../frame/password-needed'
+import { expiredLogin, loginExpiredText } from '../../frame/password-needed'
 import { getSession, saveSession } from '../../frame/session'
 import type { JobProgress } from '../../kit/job-progress'
 import { buildTerrainOrUseCache, type TerrainJob } from './build-terrain'
@@ -336,7 +336,7 @@ test('a login that expires while the course is made ready is asked for before th
   const play = () => generateCourseForPlay({ place: { directoryId: 'c1' }, onProgress() {} })
   const session = getSession()!
 
-  const refused = expect(play()).rejects.toThrow(loginExpired)
+  const refused = expect(play()).rejects.toThrow(loginExpiredText)
   await vi.waitFor(() => expect(expiredLogin.get()).toBe('asking'))
   expiredLogin.set('put off')
   await refused

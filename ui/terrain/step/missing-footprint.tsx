@@ -1,14 +1,14 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { failureText } from '../../frame/failure-text'
 import { ReadState } from '../../frame/read-state'
-import { isPassing } from '../../frame/until-read'
+import { isWorthRetrying } from '../../frame/refetch-intervals'
 import { Button } from '../../kit/button'
 import sidebar from './terrain-sidebar.module.css'
 
 /** Stands in the sidebar until the course's footprint is read, or says why it has none. */
 export function MissingFootprint({ read }: { read: UseQueryResult }) {
   const { error } = read
-  if (!error || isPassing(error)) {
+  if (!error || isWorthRetrying(error)) {
     return (
       <div className={sidebar.empty}>
         <ReadState

@@ -23,8 +23,8 @@ import type { CourseDraft } from '../../draft/course-draft'
 import { directoryApi } from '../../frame/api/server'
 import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
-import { untilSignedIn } from '../../frame/password-needed'
-import { isPassing } from '../../frame/until-read'
+import { retryAfterSignIn } from '../../frame/password-needed'
+import { isWorthRetrying } from '../../frame/refetch-intervals'
 import { createValueStore } from '../../frame/value-store'
 import { courseImageryKey } from '../../map/course-imagery'
 import {
@@ -102,7 +102,7 @@ export class TerrainJobs {
 
   async refresh(movedPlan: CanvasPlan | null): Promise<void> {
     await this.runner.run('refresh', 'Searching the catalogues', async () => {
-      const answer = await untilSignedIn(() =>
+      const answer = await retryAfterSignIn(() =>
         directoryApi.getElevation(this.directoryId, { refresh: true, plan: movedPlan }),
       )
       this.cache.setQueryData(elevationQuery(this.directoryId, movedPlan).queryKey, answer)
@@ -115,7 +115,7 @@ export class TerrainJobs {
     // Each step asks for a new login by itself, and those before it aren't done again.
     await this.runner.runWithSteps('build', async watcher => {
       if (!plan || !group) throw new Error('Nothing to build')
-      if (surroundings) await untilSignedIn(() => this.#submitSurroundings(surroundings, draft))
+      if (surroundings) await retryAfterSignIn(() => this.#submitSurroundings(surroundings, draft))
       const view = await this.#currentView(input.view, watcher)
       const job = {
         directoryId: this.directoryId,
@@ -188,7 +188,7 @@ export class TerrainJobs {
     const { directoryId } = this
     if (plan && build && !build.files.rawHeightmap) {
       return this.runner.run('imagery', fetchingPictures, async () => {
-        await untilSignedIn(() => directoryApi.fetchCourseImagery(directoryId))
+        await retryAfterSignIn(() => directoryApi.fetchCourseImagery(directoryId))
         this.picturesAsked.set({ at: Date.now(), plan: planKey(plan) })
         return null
       })
@@ -270,7 +270,7 @@ export class TerrainJobs {
           `None of those files could be read as elevation data. ${reasonsOf(refused)}`,
         )
       }
-      group = await untilSignedIn(() =>
+      group = await retryAfterSignIn(() =>
         directoryApi.importElevation(directoryId, {
           label: `Imported — ${items.length} file${items.length === 1 ? '' : 's'}`,
           // Everybody reads the listing, and where a player keeps files is nobody else's business.
@@ -286,7 +286,7 @@ export class TerrainJobs {
         }),
       ).catch(async error => {
         // A server whose answer was lost may have taken them. Otherwise nothing will ask for them.
-        if (isPassing(error)) this.#markStale('directory-elevation')
+        if (isWorthRetrying(error)) this.#markStale('directory-elevation')
         else await deleteFiles(items)
         throw error
       })
@@ -321,9 +321,9 @@ export class TerrainJobs {
 const mostReasons = 3
 
 function reasonsOf(refused: readonly ElevationSourceItem[]): string {
-  const told = refused.slice(0, mostReasons).map(({ name, error }) => `${name}: ${error}.`)
-  const others = refused.length - told.length
-  return [...told, ...(others > 0 ? [`And ${others} more.`] : [])].join(' ')
+  const reasons = refused.slice(0, mostReasons).map(({ name, error }) => `${name}: ${error}.`)
+  const others = refused.length - reasons.length
+  return [...reasons, ...(others > 0 ? [`And ${others} more.`] : [])].join(' ')
 }
 
 async function deleteFiles(items: readonly ElevationSourceItem[]) {

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { squareAround } from '../../../course/catalogs/canvas-plan'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { LatLon } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'
 import { FootprintMapCanvas } from '../footprint/footprint-map-canvas'

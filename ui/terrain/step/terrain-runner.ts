@@ -1,6 +1,6 @@
 /** Runs the long work of a course's Terrain step, one piece at a time, and tells how it goes. */
 import { failureText, showFailure } from '../../frame/failure-text'
-import { showOwnEnd } from '../../frame/host-job'
+import { showEndToSamePlayer } from '../../frame/host-job'
 import { createValueStore, type ValueStore } from '../../frame/value-store'
 import type { JobProgress } from '../../kit/job-progress'
 import { showToast } from '../../kit/toast'
@@ -96,7 +96,7 @@ export class TerrainRunner {
     // A second press must not start it twice.
     if (this.work.get().kind === 'running') return
     const watcher = this.begin(action, message)
-    const ended = await showOwnEnd(task(watcher), async answer => {
+    const ended = await showEndToSamePlayer(task(watcher), async answer => {
       try {
         const message = await answer
         if (message && !this.#isShown) showToast(message, 'success')

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
-import { untilServerAnswers } from '../../frame/until-read'
+import { serverRefetchInterval } from '../../frame/refetch-intervals'
 import { useStoreValue } from '../../frame/value-store'
 import { planKey, terrainBuildQuery } from '../terrain-queries'
 import type { TerrainJobs } from './terrain-jobs'
@@ -21,7 +21,7 @@ export function useTerrainBuilds(jobs: TerrainJobs, place: FootprintPlace) {
     refetchInterval: query =>
       isAwaitingPictures && !query.state.data?.hasOverlays
         ? refetchPicturesMs
-        : untilServerAnswers(query),
+        : serverRefetchInterval(query),
   })
   const { data: build, dataUpdatedAt, errorUpdatedAt } = read
   const { data: storedBuild } = useQuery({

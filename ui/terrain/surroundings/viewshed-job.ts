@@ -2,7 +2,7 @@
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { directoryApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
-import { untilSignedIn } from '../../frame/password-needed'
+import { retryAfterSignIn } from '../../frame/password-needed'
 import { clampPercent, type JobProgress, type JobStep } from '../../kit/job-progress'
 import { ensureTerrainTools, type Report } from '../generation/terrain-tools'
 import { untilAborted } from '../generation/until-aborted'
@@ -60,7 +60,7 @@ export async function measureViewshed(
 
   advance(0, 0, "Reading the course's tees, greens and fairways")
   const { points, settings, playKey } = await orStopped(
-    untilSignedIn(() => directoryApi.getFootprintView(directoryId, signal)),
+    retryAfterSignIn(() => directoryApi.getFootprintView(directoryId, signal)),
   )
   if (points.length === 0) {
     throw new Error('This course has no tee, green or fairway to measure the view from')
@@ -89,7 +89,7 @@ export async function measureViewshed(
 
   const { observers, detail, horizon } = measured
   advance(2, 0, `${observers} point${observers === 1 ? '' : 's'} measured`)
-  const stored = await untilSignedIn(() =>
+  const stored = await retryAfterSignIn(() =>
     directoryApi.storeFootprintView(directoryId, {
       playKey,
       observers,

@@ -2,7 +2,7 @@
 import type { AssetPlacement, CustomAsset } from '../../../server/types/assets'
 import type { ConvertOptions, ConvertResult, ModelFile } from '../../assets/convert/convert-types'
 import { uploadErrorReasons } from '../../assets/upload-outcomes'
-import { isLoginRefused, untilSignedIn } from '../../frame/password-needed'
+import { isLoginRefused, retryAfterSignIn } from '../../frame/password-needed'
 import type { AssetManifest, ListedActor } from './asset-manifest'
 import type { BringRecord } from './bring-record'
 import {
@@ -68,7 +68,7 @@ export async function bringAssets(job: BringJob, ports: BringPorts): Promise<Bri
     listed: [...manifest.listed, ...over],
     cancelled: false,
   }
-  const live = await untilSignedIn(ports.liveAssetIds)
+  const live = await retryAfterSignIn(ports.liveAssetIds)
   const stillThere = Object.entries(job.record.uploaded).filter(([, { assetId }]) =>
     live.has(assetId),
   )
@@ -112,7 +112,7 @@ export async function bringAssets(job: BringJob, ports: BringPorts): Promise<Bri
     if (signal.aborted) return { ...result, cancelled: true }
     onPhase({ step: 'place', done: start, total: placements.length })
     const batch = placements.slice(start, start + batchSize)
-    const reply = await untilSignedIn(() => ports.place(batch))
+    const reply = await retryAfterSignIn(() => ports.place(batch))
     result.placed += reply.filed
     result.alreadyPlaced += reply.skipped
     result.drafted ||= Boolean(reply.drafted)
@@ -137,7 +137,7 @@ async function uploadVariant(
   if (signal.aborted) return undefined
   report('upload')
   const name = bake ? `${mesh.name} (as placed)` : mesh.name
-  return untilSignedIn(() => ports.upload(name, converted))
+  return retryAfterSignIn(() => ports.upload(name, converted))
 }
 
 const placementsOf = (

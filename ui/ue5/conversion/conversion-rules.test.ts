@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { AssetConvertError } from '../../assets/convert/asset-convert-error'
 import type { ConvertResult } from '../../assets/convert/convert-types'
 import { ApiError } from '../../frame/api/request'
-import { expiredLogin, forgetRefusedLogin, loginExpired } from '../../frame/password-needed'
+import { expiredLogin, forgetRefusedLogin, loginExpiredText } from '../../frame/password-needed'
 import { getSession, saveSession } from '../../frame/session'
 import type { AssetManifest, PlacedInstance } from './asset-manifest'
 import { type BringJob, type BringPorts, bringAssets } from './bring-assets'
@@ -167,14 +167,14 @@ test('a login that expires on the way costs no mesh, and is asked for once', asy
   server.ports.upload = async (name, converted) => {
     if (getSession()?.tokens.accessToken === 'new') return upload(name, converted)
     forgetRefusedLogin('old')
-    throw new ApiError(loginExpired, 401)
+    throw new ApiError(loginExpiredText, 401)
   }
   const placed = manifest(instance('m1'), instance('m2'))
   signIn('old')
   const putOff = server.run(placed)
   await asked()
   expiredLogin.set('put off')
-  await expect(putOff).rejects.toThrow(loginExpired)
+  await expect(putOff).rejects.toThrow(loginExpiredText)
   expect(expiredLogin.get()).toBe('put off')
 
   const brought = server.run(placed)

@@ -8,7 +8,7 @@ import { uploadConvertedAsset } from '../../assets/upload-converted-asset'
 import { assetsApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
-import { joinHostJob, runHostJob, showOwnEnd } from '../../frame/host-job'
+import { joinHostJob, runHostJob, showEndToSamePlayer } from '../../frame/host-job'
 import { showAssetExportEnd } from '../editor-job-ends'
 import type { AssetManifest } from './asset-manifest'
 import { type BringPhase, type BringResult, bringAssets } from './bring-assets'
@@ -74,7 +74,7 @@ export function useBringAssets(courseId: string) {
     })
     // It goes on when the page is left, which follows it again once it is opened.
     const pageQuery = { queryKey: bringQueryKeys.allowance(courseId) }
-    void showOwnEnd(exporting, async answer => {
+    void showEndToSamePlayer(exporting, async answer => {
       if (!cache.getQueryCache().find(pageQuery)?.isActive()) await showAssetExportEnd(answer)
     })
     const exported = await exporting

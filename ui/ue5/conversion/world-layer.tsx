@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react'
-import type { LayoutFeature } from '../../../course/layout/records'
+import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { WorldMap } from '../../../server/types/directory-ue5'
 import type { LatLon } from '../../../server/types/place'
 import { FeatureShapes } from '../../editor/canvas/feature-shapes'

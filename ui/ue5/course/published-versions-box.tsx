@@ -5,8 +5,8 @@ import { coursesApi } from '../../frame/api/server'
 import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
-import { showOwnEnd } from '../../frame/host-job'
-import { untilSignedIn } from '../../frame/password-needed'
+import { showEndToSamePlayer } from '../../frame/host-job'
+import { retryAfterSignIn } from '../../frame/password-needed'
 import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
@@ -61,7 +61,7 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
     if (!bridge) return
     showToast('Downloading plugin source…', 'info')
     const restoring = withLogin(auth => bridge.restoreCourseSource(auth, projectId, version.id))
-    await showOwnEnd(restoring, answer => showRestoreEnd(answer, cache))
+    await showEndToSamePlayer(restoring, answer => showRestoreEnd(answer, cache))
   }
 
   const actionsOf = (version: PublishedVersion): Action[] => {
@@ -152,7 +152,7 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
 async function download(projectId: string, version: PublishedVersion, platform?: string) {
   const { fileName } = version.platforms.find(one => one.platform === platform) ?? version
   try {
-    const { downloadUrl } = await untilSignedIn(() =>
+    const { downloadUrl } = await retryAfterSignIn(() =>
       coursesApi.getVersionDownloadUrl(projectId, version.id, platform),
     )
     const bridge = getBridge()

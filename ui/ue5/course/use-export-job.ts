@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useRef } from 'react'
 import type { Ue5ExportResult } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
-import { runHostJob, showOwnEnd } from '../../frame/host-job'
+import { runHostJob, showEndToSamePlayer } from '../../frame/host-job'
 import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { showExportEnd } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
@@ -25,7 +25,7 @@ export function useExportJob(
     isIt: ({ kind, courseId }) => kind === 'export' && courseId === projectId,
     listen: bridge?.onUe5Progress,
     run: (plugin: string, signal) =>
-      showOwnEnd(exportPlugin(plugin, projectId, signal), answer =>
+      showEndToSamePlayer(exportPlugin(plugin, projectId, signal), answer =>
         showExportEnd(answer, cache, { subject: plugin }),
       ),
     cancel: () => bridge?.cancelUe5(),

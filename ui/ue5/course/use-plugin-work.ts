@@ -3,7 +3,7 @@ import { useRef } from 'react'
 import type { Bridge } from '../../../bridge/operations'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
-import { showOwnEnd } from '../../frame/host-job'
+import { showEndToSamePlayer } from '../../frame/host-job'
 import { useWrite } from '../../frame/use-write'
 import { showToast } from '../../kit/toast'
 import { showDuplicateEnd } from '../editor-job-ends'
@@ -55,7 +55,7 @@ export function usePluginWork(projectId: string, ensureEngine: () => Promise<boo
     async duplicate(plugin: string) {
       if (!bridge || !(await ensureEngine())) return
       showToast('Duplicating copy — this opens UE5 in the background…', 'info')
-      await showOwnEnd(bridge.duplicateCourseVersion(projectId, plugin), answer =>
+      await showEndToSamePlayer(bridge.duplicateCourseVersion(projectId, plugin), answer =>
         showDuplicateEnd(answer, cache),
       )
     },

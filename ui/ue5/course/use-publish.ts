@@ -4,7 +4,7 @@ import { withLogin } from '../../frame/api-auth'
 import { useAuth } from '../../frame/auth-provider'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
-import { showOwnEnd, useHostJob } from '../../frame/host-job'
+import { showEndToSamePlayer, useHostJob } from '../../frame/host-job'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { showPublishEnd } from '../editor-job-ends'
 
@@ -21,7 +21,7 @@ export function usePublish(courseId: string) {
   const { mutate, isPending } = useSingleMutation({
     mutationFn(path: string) {
       const publishing = withLogin(auth => bridge!.publishExport(auth, path, courseId))
-      return showOwnEnd(publishing, answer => showPublishEnd(answer, cache))
+      return showEndToSamePlayer(publishing, answer => showPublishEnd(answer, cache))
     },
   })
   const isRunning = running !== null || isPending

@@ -10,7 +10,7 @@ import type {
 } from '../../../bridge/types/ue5'
 import { withLogin } from '../../frame/api-auth'
 import { showFailure } from '../../frame/failure-text'
-import { runHostJob, showOwnEnd } from '../../frame/host-job'
+import { runHostJob, showEndToSamePlayer } from '../../frame/host-job'
 import { askToSignInAgain } from '../../frame/password-needed'
 import { showToast } from '../../kit/toast'
 import { showRebuildEnd, showUpgradePublishEnd, unexpectedError } from '../editor-job-ends'
@@ -39,7 +39,7 @@ export function useUpgrades(bridge: Bridge) {
     run: runUpgrades,
     cancel: () => bridge.cancelRecook(),
   })
-  const told = job?.news.map(({ word }) => word) ?? []
+  const events = job?.news.map(({ word }) => word) ?? []
 
   const lookAgain = useEffectEvent(look)
   const hasEnded = job?.hasEnded === true
@@ -67,13 +67,13 @@ export function useUpgrades(bridge: Bridge) {
       ? {
           stage: started?.stage ?? stageOf.get(job!.kind),
           /** Which course of how many, counted from 1. */
-          at: told.findLast(({ index, total }) => index && total),
+          at: events.findLast(({ index, total }) => index && total),
           isCancelling,
         }
       : null,
-    log: upgradeLog(told),
+    log: upgradeLog(events),
     outcomes: Object.fromEntries(
-      told.flatMap(({ outcome }) =>
+      events.flatMap(({ outcome }) =>
         outcome && !deleted.includes(outcome.courseId) ? [[outcome.courseId, outcome]] : [],
       ),
     ),
@@ -161,5 +161,5 @@ async function runUpgrades(upgrade: Upgrade, signal: AbortSignal) {
     onProgress: ({ outcome }: RecookProgressEvent) => keep(outcome),
     signal,
   })
-  await showOwnEnd(run, stage === 'prepare' ? showRebuildEnd : showUpgradePublishEnd)
+  await showEndToSamePlayer(run, stage === 'prepare' ? showRebuildEnd : showUpgradePublishEnd)
 }

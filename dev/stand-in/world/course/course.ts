@@ -3,7 +3,7 @@
 import type { OsmElement } from '../../../../course/catalogs/osm-element'
 import type { Surroundings } from '../../../../course/draft/changes/draft-change'
 import type { Point } from '../../../../course/geometry/point'
-import type { SourceUnit } from '../../../../course/sources/document/document'
+import type { SourceUnit } from '../../../../course/sources/document/prepared-sources'
 import type { OsmDifference } from '../../../../server/types/course-history'
 import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'

@@ -7,7 +7,7 @@ import { pointInRing } from '../../../../course/geometry/point-in-ring'
 import { placeAimPoint } from '../../../../course/layout/holes/aim-point'
 import { placePins } from '../../../../course/layout/holes/pins'
 import { teeYardage } from '../../../../course/layout/holes/tee-yardage'
-import type { HoleLayout } from '../../../../course/layout/records'
+import type { HoleLayout } from '../../../../course/layout/layout-document'
 import type { GolfShape } from '../../../../course/sources/golf/golf-shape'
 
 export type StoredHole = {

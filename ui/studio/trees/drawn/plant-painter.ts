@@ -1,6 +1,6 @@
 /** Draws trees and rocks over the map: from far above their cover, then crowns, then each of them. */
 
-import { rememberedOf } from '../../../../course/basics/remembered-of'
+import { memoizePerRecord } from '../../../../course/basics/memoize-per-record'
 import { isNewRef } from '../../../../course/draft/changes/card-draft-keys'
 import { grownBox } from '../../../../course/geometry/canvas-geometry'
 import type { AxisBox } from '../../../../course/geometry/point'
@@ -143,7 +143,7 @@ function paintRocks(context: CanvasRenderingContext2D, ratio: number) {
 }
 
 const playerSource = treeSources.indexOf('player')
-const placedByPlayers = rememberedOf((set: TreeSet) =>
+const placedByPlayers = memoizePerRecord((set: TreeSet) =>
   keepTreesWhere(set, index => set.source[index] === playerSource),
 )
 

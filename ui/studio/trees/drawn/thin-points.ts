@@ -1,5 +1,5 @@
 /** Fewer points for views from farther away: always the same ones, so that none flickers. */
-import { rememberedOf } from '../../../../course/basics/remembered-of'
+import { memoizePerRecord } from '../../../../course/basics/memoize-per-record'
 import { boxesMeet, grownBox } from '../../../../course/geometry/canvas-geometry'
 import type { AxisBox } from '../../../../course/geometry/point'
 
@@ -21,7 +21,7 @@ export function spatialTreeHash(x: number, y: number): number {
   return (hash ^ (hash >>> 15)) >>> 0
 }
 
-const boxOf = rememberedOf((set: PointSet): AxisBox => {
+const boxOf = memoizePerRecord((set: PointSet): AxisBox => {
   const box = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }
   for (let index = 0; index < set.count; index++) {
     const x = set.x[index]!
@@ -34,7 +34,7 @@ const boxOf = rememberedOf((set: PointSet): AxisBox => {
   return box
 })
 
-const hashesOf = rememberedOf((set: PointSet) =>
+const hashesOf = memoizePerRecord((set: PointSet) =>
   Uint32Array.from({ length: set.count }, (_, index) =>
     spatialTreeHash(set.x[index]!, set.y[index]!),
   ),

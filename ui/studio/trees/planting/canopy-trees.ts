@@ -1,7 +1,7 @@
 /** The trees of the canopy map, which lie on the course by an offset of their own. */
 import { useQuery } from '@tanstack/react-query'
 import type { Frame } from '../../../../course/geometry/frame'
-import type { LayoutFeature, LayoutLayer } from '../../../../course/layout/records'
+import type { LayoutFeature, LayoutLayer } from '../../../../course/layout/layout-document'
 import { datumConverter } from '../../../../course/sources/trace/canvas-datum'
 import { unpackTree } from '../../../../course/sources/trees/placed-tree'
 import { type TreeTileRow, treesOfRow } from '../../../../course/sources/trees/tree-tile-row'

@@ -6,7 +6,7 @@ import { sampleAreaPoints, tooManyTrees } from '../../../../course/draft/plants/
 import { treeEditsOf } from '../../../../course/draft/plants/tree-tile-edits'
 import { longitudeNear } from '../../../../course/geometry/date-line'
 import type { Point, Projector, Ring } from '../../../../course/geometry/point'
-import type { LayoutFeature } from '../../../../course/layout/records'
+import type { LayoutFeature } from '../../../../course/layout/layout-document'
 import { randomRockSize } from '../../../../course/layout/rocks/random-rock-size'
 import type { LonLatBox } from '../../../../course/sources/trace/source-provider'
 import type { TreeArea } from '../../../../server/types/map-layers'

@@ -1,10 +1,10 @@
 /** What a map step has of trees and rocks, and what its player picked and set there. */
 
-import { remembered } from '../../../../course/basics/remembered'
+import { memoizeLatest } from '../../../../course/basics/memoize-latest'
 import type { TurfTest } from '../../../../course/catalogs/surfaces/turf-test'
 import type { TreeMixEntry } from '../../../../course/catalogs/trees/tree-mix'
 import type { LayerChange } from '../../../../course/draft/changes/draft-change'
-import type { LayoutFeature } from '../../../../course/layout/records'
+import type { LayoutFeature } from '../../../../course/layout/layout-document'
 import type { LonLatBox } from '../../../../course/sources/trace/source-provider'
 import type { TreeArea } from '../../../../server/types/map-layers'
 import {
@@ -111,12 +111,12 @@ const none: never[] = []
 
 /** Each list of the answer stays the same while what it comes from does. */
 export function plantStateReader(): (site: PlantSite, tools: PlantTools) => PlantState {
-  const find = remembered(
+  const find = memoizeLatest(
     (sets: PlantSite['trees'], filter: TreeFilter, mix: Mix, onTurf: TurfTest | null) =>
       treeFilterActive(filter) ? filterTreeSets(sets, filter, mix, onTurf) : sets,
   )
-  const pick = remembered(pickedPlants)
-  return remembered(({ hidesTrees, hidesRocks, ...site }, tools) => {
+  const pick = memoizeLatest(pickedPlants)
+  return memoizeLatest(({ hidesTrees, hidesRocks, ...site }, tools) => {
     const { mix, onTurf } = site
     const found = find(site.trees, tools.filter, mix, onTurf)
     const rocks = hidesRocks ? none : site.rocks

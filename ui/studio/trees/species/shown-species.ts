@@ -1,6 +1,6 @@
 /** The species that trees show on the map and are built with in the game. */
 
-import { rememberedOf } from '../../../../course/basics/remembered-of'
+import { memoizePerRecord } from '../../../../course/basics/memoize-per-record'
 import type { TurfTest } from '../../../../course/catalogs/surfaces/turf-test'
 import type { MixShare } from '../../../../course/catalogs/trees/regional-planting-mixes'
 import { pickWeighted } from '../../../../course/catalogs/trees/tree-mix'
@@ -64,7 +64,7 @@ export function assignTreeSpecies(
 }
 
 /** Drawing a species takes long: a copy takes over what was drawn for the trees it shares. */
-export const speciesOfSet = rememberedOf(
+export const speciesOfSet = memoizePerRecord(
   (set: TreeSet, mix: Mix, onTurf: TurfTest | null = null): (string | null)[] => {
     const origin = originOf(set)
     const drawnBefore: readonly (string | null)[] | null = origin
@@ -86,7 +86,7 @@ export const treeFilterActive = ({ species, source }: TreeFilter) =>
 
 const sources: readonly string[] = treeSources
 
-const filteredSet = rememberedOf(
+const filteredSet = memoizePerRecord(
   (
     set: TreeSet,
     species: string | null,
@@ -117,7 +117,7 @@ export function filterTreeSets(
 export type NameCount = { name: string; count: number }
 export type TreeCounts = { species: readonly NameCount[]; sources: readonly NameCount[] }
 
-const countsOfSet = rememberedOf((set: TreeSet, mix: Mix, onTurf: TurfTest | null) => {
+const countsOfSet = memoizePerRecord((set: TreeSet, mix: Mix, onTurf: TurfTest | null) => {
   const bySpecies = new Map<string, number>()
   for (const species of speciesOfSet(set, mix, onTurf)) {
     if (species) bySpecies.set(species, (bySpecies.get(species) ?? 0) + 1)

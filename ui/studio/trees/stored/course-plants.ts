@@ -1,7 +1,7 @@
 /** The trees, tree areas and rocks around a course, with a draft's edits applied. */
 import { useMemo, useState } from 'react'
-import { remembered } from '../../../../course/basics/remembered'
-import { rememberedOf } from '../../../../course/basics/remembered-of'
+import { memoizeLatest } from '../../../../course/basics/memoize-latest'
+import { memoizePerRecord } from '../../../../course/basics/memoize-per-record'
 import { layerOpsOnly } from '../../../../course/draft/changes/change-keys'
 import type { LayerChange } from '../../../../course/draft/changes/draft-change'
 import { batchesInForce } from '../../../../course/draft/changes/map-history'
@@ -30,7 +30,7 @@ import { outerLonLatBox, rowsOfBlock, useTreeBlocks } from './tree-tiles'
 /** Tiles of a set in each direction: an edit copies one set, and every look at the map asks them all. */
 const tilesOfSet = 2
 
-const setsOfBlock = rememberedOf((block: TreeBlock, toCanvas: Projector): TreeSet[] => {
+const setsOfBlock = memoizePerRecord((block: TreeBlock, toCanvas: Projector): TreeSet[] => {
   const groups = new Map<string, TreeTileRow[]>()
   for (const row of rowsOfBlock(block)) {
     const key = [row.tileY, row.tileX].map(place => Math.floor(place / tilesOfSet)).join()
@@ -41,7 +41,7 @@ const setsOfBlock = rememberedOf((block: TreeBlock, toCanvas: Projector): TreeSe
   return [...groups.values()].map(rows => treeSetFromTiles(rows, toCanvas))
 })
 
-const outsideCanvas = rememberedOf((set: TreeSet, box: AxisBox) =>
+const outsideCanvas = memoizePerRecord((set: TreeSet, box: AxisBox) =>
   removeTreesAt(set, (x, y) => isInBox([x, y], box)),
 )
 
@@ -83,7 +83,7 @@ export function useCoursePlants(
       rockChanges: steadyList<LayerChange>(),
       areaEdits: steadyList<ReturnType<typeof treeEditsOf>[number]>(),
       applyTreeEditsToSets: treeSetEditor(),
-      foldAreas: remembered(foldTreeAreaOps),
+      foldAreas: memoizeLatest(foldTreeAreaOps),
     }),
   )
   const blocks = useTreeBlocks(courseId, frame)

@@ -1,6 +1,6 @@
 /** The areas that are filled with trees, as the map editor shows and reshapes them. */
 
-import { rememberedOf } from '../../../../course/basics/remembered-of'
+import { memoizePerRecord } from '../../../../course/basics/memoize-per-record'
 import type { TreeEdit } from '../../../../course/draft/changes/draft-change'
 import {
   boxesMeet,
@@ -15,7 +15,7 @@ import {
   differencePolygons,
   intersectPolygons,
 } from '../../../../course/geometry/polygon-operations'
-import type { LayoutFeature } from '../../../../course/layout/records'
+import type { LayoutFeature } from '../../../../course/layout/layout-document'
 import type { TreeArea } from '../../../../server/types/map-layers'
 
 export const defaultAreaSpacingM = 7
@@ -50,7 +50,7 @@ export function treeAreaNames(
 }
 
 /** An area's shapes stay the same ones while the area does. */
-const shapesOfArea = rememberedOf(
+const shapesOfArea = memoizePerRecord(
   ({ id, polygons }: TreeArea, toCanvas: Projector, layerId: string): LayoutFeature[] =>
     polygons.flatMap(([outer], index) =>
       outer
@@ -107,7 +107,7 @@ export function areaEditFromShapes(
     : { op: 'areaRemove', areaId, was }
 }
 
-const boxOf = rememberedOf((outer: Ring) => ringBounds(outer))
+const boxOf = memoizePerRecord((outer: Ring) => ringBounds(outer))
 
 /** A course has hundreds of areas, and most lie far off. */
 const isNear = (polygons: TreeArea['polygons']) => {

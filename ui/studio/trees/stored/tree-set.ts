@@ -2,7 +2,7 @@
  * Trees on the canvas, held as columns: a course and its surroundings have some 100,000. A set is
  * never changed. Whatever is worked out for one is kept with it.
  */
-import { rememberedOf } from '../../../../course/basics/remembered-of'
+import { memoizePerRecord } from '../../../../course/basics/memoize-per-record'
 import { speciesIdOf, treeGroups } from '../../../../course/catalogs/trees/tree-numbers'
 import { boxesMeet } from '../../../../course/geometry/canvas-geometry'
 import type { AxisBox, Projector } from '../../../../course/geometry/point'
@@ -178,7 +178,7 @@ export function removeTreesAt(set: TreeSet, test: (x: number, y: number) => bool
 }
 
 /** The boxes around all trees of a set; inside out when there are none. */
-export const boxesOf = rememberedOf(({ x, y, lon, lat }: TreeSet) => ({
+export const boxesOf = memoizePerRecord(({ x, y, lon, lat }: TreeSet) => ({
   canvas: boxAround(x, y),
   lonLat: boxAround(lon, lat),
 }))

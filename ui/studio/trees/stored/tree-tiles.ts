@@ -2,7 +2,7 @@
 
 import { type QueryClient, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { rememberedOf } from '../../../../course/basics/remembered-of'
+import { memoizePerRecord } from '../../../../course/basics/memoize-per-record'
 import { canvasBox } from '../../../../course/geometry/canvas-geometry'
 import { makeCanvasUnprojector } from '../../../../course/geometry/canvas-projection'
 import { longitudeNear } from '../../../../course/geometry/date-line'
@@ -118,7 +118,7 @@ async function loadBlocks(courseId: string, keys: readonly TreeBlockKey[], clien
 }
 
 /** A tile whose bytes cannot be read is left out. */
-export const rowsOfBlock = rememberedOf((block: TreeBlock): TreeTileRow[] =>
+export const rowsOfBlock = memoizePerRecord((block: TreeBlock): TreeTileRow[] =>
   block.tiles.flatMap(treeTile),
 )
 

@@ -10,7 +10,7 @@ const mostRemembered = 5000
  * The shared edges of a course that is built again and again. Each build takes in only the rings
  * that are new and lets go of those that are gone; what the index says is that of a fresh one.
  */
-export class LiveSharedEdges implements SharedEdgeIndex {
+export class IncrementalSharedEdges implements SharedEdgeIndex {
   readonly points = new Set<string>()
   readonly neighbours = new Map<string, Point[]>()
   readonly pointRings = new Map<string, number>()

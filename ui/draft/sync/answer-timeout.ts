@@ -4,7 +4,7 @@ import { arrivesWithinMs } from '../../../course/arrives-within'
  * Waits for work at the server, but not for ever. When the time is up it fails like a request that got no answer,
  * though the work may still be carried out: a player has to get on, too.
  */
-export const answered = <Answer>(work: Promise<Answer>) =>
+export const withAnswerTimeout = <Answer>(work: Promise<Answer>) =>
   new Promise<Answer>((resolve, reject) => {
     const giveUp = () => reject(new TypeError('Network error: no answer'))
     const timer = setTimeout(giveUp, arrivesWithinMs)

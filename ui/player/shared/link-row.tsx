@@ -4,11 +4,7 @@ import { classNames } from '../../kit/class-names'
 import styles from './player.module.css'
 
 /** A table row that opens an address. One of its cells holds the link, for the keyboard. */
-export function OpeningRow({
-  to,
-  className,
-  ...rest
-}: ComponentPropsWithRef<'tr'> & { to: string }) {
+export function LinkRow({ to, className, ...rest }: ComponentPropsWithRef<'tr'> & { to: string }) {
   const navigate = useNavigate()
   return (
     <tr

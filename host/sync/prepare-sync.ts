@@ -22,7 +22,7 @@ import type { SyncRun } from './sync-run'
 export type SyncPlan = {
   record: PlacedRecord
   /** What stopped runs for other versions have put in place. */
-  left: ManifestFile[]
+  leftoverFiles: ManifestFile[]
   toAssemble: ManifestFile[]
   wholeFiles: ManifestFile[]
   /** Files of earlier versions that this one no longer has. */
@@ -33,12 +33,12 @@ export type SyncPlan = {
   localCopies: Map<string, string>
   /** Installed files to copy aside before anything is overwritten, by hash. */
   movedContent: Map<string, string>
-  keepPlayersFiles: ReturnType<typeof playersFilesKeeper>
+  movePlayersFilesAside: ReturnType<typeof playersFilesKeeper>
 }
 
 const filesHashedAtOnce = 8
 
-export async function planSync(run: SyncRun, manifest: ContentManifest): Promise<SyncPlan> {
+export async function prepareSync(run: SyncRun, manifest: ContentManifest): Promise<SyncPlan> {
   const files = [...byPath(manifest.files).values()]
   const wanted = new Map(files.map(file => [file.path, file.sha256]))
   const before = await readInstalledManifest(run.installDir)
@@ -53,7 +53,7 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const { placed, added, changed } = record
   const touched = [placed, installed, added, changed].flatMap(paths => [...paths.keys()])
   await sweepTemporaryFiles(run.installDir, [...wanted.keys(), ...touched])
-  const left = await settle(run, record, { installed, wanted, stale })
+  const leftoverFiles = await settle(run, record, { installed, wanted, stale })
 
   const inPlace = (file: ManifestFile) =>
     placed.get(file.path) === file.sha256 || installed.get(file.path)?.sha256 === file.sha256
@@ -86,14 +86,14 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   )
   const plan = {
     record,
-    left,
+    leftoverFiles,
     toAssemble: [...assembled],
     wholeFiles: toPlace.filter(file => !assembled.has(file)),
     stale,
     conflicts: findPathConflicts(stale, new Set(wanted.keys())),
     localCopies,
     movedContent,
-    keepPlayersFiles: playersFilesKeeper(run, installedPaths, manifest, record, localCopies),
+    movePlayersFilesAside: playersFilesKeeper(run, installedPaths, manifest, record, localCopies),
   }
   run.filesTotal = toPlace.length
   const toFetch = await expectedBytes(run, plan)
@@ -130,7 +130,7 @@ async function settle(
   const { placed, added, changed } = record
   const stopped = await readStoppedManifest(run.installDir)
   const known = new Map(stopped?.files.map(file => [file.sha256, file]))
-  const left: ManifestFile[] = []
+  const leftoverFiles: ManifestFile[] = []
   // Where the disk ignores case, a new `a.pak` has replaced the installed `A.pak`.
   const folded = new Set([...added.keys(), ...changed].map(foldedPath))
   for (const path of folded.size > 0 ? plan.installed.keys() : []) {
@@ -148,7 +148,7 @@ async function settle(
     const found = known.get(onDisk)
     if (found) {
       const file = { ...found, path }
-      left.push(file)
+      leftoverFiles.push(file)
       run.index.setFile(file)
     }
     // An added file that is wanted gets written anyway.
@@ -163,7 +163,7 @@ async function settle(
       plan.installed.delete(path)
     }
   })
-  return left
+  return leftoverFiles
 }
 
 function distinctBytes(files: ManifestFile[]) {

@@ -1,5 +1,5 @@
 /** Keeps the latest answer, and gives it again while the arguments are the very same. */
-export function remembered<Args extends unknown[], Result>(
+export function memoizeLatest<Args extends unknown[], Result>(
   make: (...args: Args) => Result,
 ): (...args: Args) => Result {
   let last: { args: Args; result: Result } | undefined

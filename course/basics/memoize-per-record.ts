@@ -2,7 +2,7 @@
  * Keeps the answer for each record while the other arguments stay the same. Only for records that are never
  * changed in place, as those of a course.
  */
-export function rememberedOf<Key extends object, Args extends unknown[], Result>(
+export function memoizePerRecord<Key extends object, Args extends unknown[], Result>(
   make: (record: Key, ...args: Args) => Result,
 ): (record: Key, ...args: Args) => Result {
   const answers = new WeakMap<Key, { args: Args; result: Result }>()

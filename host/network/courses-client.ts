@@ -7,7 +7,7 @@ import { parseAnswer, refusalText } from './server-answer'
 import { signedInClient } from './signed-in-client'
 
 /** `what` begins the words of a failure: "<what> failed (<status>): <body>". */
-export const coursesServer = (auth: ApiAuth, what: string, signal?: AbortSignal) =>
+export const coursesClient = (auth: ApiAuth, what: string, signal?: AbortSignal) =>
   coursesEndpoints(
     signedInClient((path, options) => send(auth, what, path, { ...options, signal })),
   )

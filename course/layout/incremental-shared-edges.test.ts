@@ -2,7 +2,7 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { cleanRing } from '../geometry/clean-ring'
 import type { Ring } from '../geometry/point'
-import { LiveSharedEdges } from './live-shared-edges'
+import { IncrementalSharedEdges } from './incremental-shared-edges'
 import { type SharedEdgeIndex, sharedEdgeIndex, sharedPointsOf } from './shared-edges'
 
 const coordinate = fc.integer({ min: 0, max: 3 })
@@ -24,7 +24,7 @@ test('an index that follows its rings is always like a fresh one, and knows what
   fc.assert(
     fc.property(fc.array(ring, { minLength: 8, maxLength: 8 }), steps, (given, builds) => {
       const rings = given as Ring[]
-      const live = new LiveSharedEdges()
+      const live = new IncrementalSharedEdges()
       const seen: { version: number; known: unknown[] }[] = []
       for (const chosen of builds) {
         const now = chosen.map(place => rings[place]!)

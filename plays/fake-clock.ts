@@ -14,7 +14,10 @@ type Timer = { at: number; run(): void; everyMs?: number }
  * Does the work while nothing else runs. Whenever all of it waits, time goes on to the next timer. With the same
  * `chance`, new things get the same names each time.
  */
-export async function inOwnTime<Result>(work: () => Promise<Result>, chance = 1): Promise<Result> {
+export async function withFakeClock<Result>(
+  work: () => Promise<Result>,
+  chance = 1,
+): Promise<Result> {
   const { setTimeout, clearTimeout, setInterval, clearInterval, setImmediate, localStorage } =
     globalThis
   const [now, random, { randomUUID }] = [Date.now, Math.random, crypto]

@@ -7,10 +7,10 @@ import { httpRequest } from '../../network/http-request'
 import { refusalWords } from '../../network/server-answer'
 import { signedInClient } from '../../network/signed-in-client'
 
-export type TerrainServer = ReturnType<typeof terrainServer>
+export type TerrainClient = ReturnType<typeof terrainClient>
 
 /** `what` begins the words of a failure: "tile plan failed (500): …". */
-export function terrainServer(auth: ApiAuth) {
+export function terrainClient(auth: ApiAuth) {
   const base = auth.apiBaseUrl.replace(/\/+$/, '')
   const client = (what: string, signal?: AbortSignal) =>
     signedInClient(async (path, { method = 'GET', body } = {}) => {

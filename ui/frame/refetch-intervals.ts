@@ -7,18 +7,21 @@ const restMs = 15_000
  * of connection, a course must still get its trees. Each retry makes the read pending again, so use
  * `isFetched` to tell whether a page still has to wait.
  */
-export const untilRead = ({ state }: { state: { error: Error | null; data?: unknown } }) =>
-  state.error && state.data === undefined && isPassing(state.error) ? restMs : false
+export const unreadRefetchInterval = ({
+  state,
+}: {
+  state: { error: Error | null; data?: unknown }
+}) => (state.error && state.data === undefined && isWorthRetrying(state.error) ? restMs : false)
 
 /** Whether a retry may help. What a server refuses stays refused, except for "too many requests". */
-export function isPassing(error: unknown): boolean {
+export function isWorthRetrying(error: unknown): boolean {
   const { status } = error as { status?: number }
   return status === undefined || status >= 500 || status === 429
 }
 
 /** The default of all reads. Only those of the server: others may be costly, and fail again. */
-export const untilServerAnswers: typeof untilRead = query =>
-  isServerAway(query.state.error) && untilRead(query)
+export const serverRefetchInterval: typeof unreadRefetchInterval = query =>
+  isServerAway(query.state.error) && unreadRefetchInterval(query)
 
 function isServerAway(error: Error | null): boolean {
   const hasStatus = error !== null && 'status' in error

@@ -7,7 +7,7 @@ import type { ConverterPorts } from './converter-ports'
 const memories = new WeakMap<ConverterPorts, Map<string, Promise<unknown>>>()
 const memorySize = 100
 
-export async function remembered<Made>(
+export async function reuseOrMake<Made>(
   ports: ConverterPorts,
   of: Uint8Array,
   how: string,
@@ -29,7 +29,7 @@ export async function remembered<Made>(
 /** Of what is large, only the latest is kept. */
 const latest = new WeakMap<ConverterPorts, { key: string; making: Promise<unknown> }>()
 
-export async function rememberedLatest<Made>(
+export async function reuseLatestOrMake<Made>(
   ports: ConverterPorts,
   of: Uint8Array[],
   how: string,

@@ -1,7 +1,7 @@
 import { getSession } from '../../frame/session'
 
 /** Opens in the game what the server has just begun, unless another player took over meanwhile. */
-export async function playBegun<Begun>(
+export async function launchWhenBegun<Begun>(
   beginning: Promise<Begun>,
   play: (begun: Begun) => Promise<unknown>,
 ): Promise<void> {

@@ -3,7 +3,7 @@ import type { UseQueryResult } from '@tanstack/react-query'
 type List<Data> = Pick<UseQueryResult<Data>, 'data' | 'refetch'>
 
 /** What a write has made though its answer was lost: its list, read again, holds one more like it. */
-export async function findNew<Data, Item extends { id: string }>(
+export async function refetchAndFindNew<Data, Item extends { id: string }>(
   { data: known, refetch }: List<Data>,
   itemsOf: (data: Data) => readonly Item[] | undefined,
   isIt: (item: Item) => boolean,

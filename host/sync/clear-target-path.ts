@@ -1,7 +1,7 @@
 import { lstat, readdir, realpath, rm, rmdir } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { makeFolder } from '../files/make-folder'
-import type { SyncPlan } from './plan-sync'
+import type { SyncPlan } from './prepare-sync'
 import type { SyncRun } from './sync-run'
 
 /**
@@ -9,7 +9,7 @@ import type { SyncRun } from './sync-run'
  * version and be a folder in this one, or the other way round; what is stale gives way, while
  * anything of the player's stays and fails the run.
  */
-export async function makeWay(run: SyncRun, plan: SyncPlan, path: string): Promise<string> {
+export async function clearTargetPath(run: SyncRun, plan: SyncPlan, path: string): Promise<string> {
   const target = resolve(run.installDir, path)
   for (const blocking of plan.conflicts.get(path) ?? []) {
     // Many files may need the same one gone, and the first puts a folder in its place.
