@@ -12,11 +12,11 @@ import {
   countLines,
   createLineReader,
   draftBlockers,
-  emptySources,
   mapEditsOf,
 } from '../../course/draft/content/draft-lines'
 import { describeMapEdits, type MapChangeSummary } from '../../course/draft/words/map-edit-words'
 import type { PreparedSources } from '../../course/sources/document/prepared-sources'
+import { noSources } from '../../course/sources/document/sources-update'
 import { canBuildTerrainLocally } from '../frame/bridge'
 import type { DraftState } from './draft-state'
 
@@ -58,7 +58,7 @@ export function createDraftReader() {
       lines,
       unnamed,
       get count() {
-        return count(lines) + shapesOf(mapContext?.sources ?? emptySources).length
+        return count(lines) + shapesOf(mapContext?.sources ?? noSources).length
       },
       get shapeChanges() {
         return mapContext && shapesOf(mapContext.sources)

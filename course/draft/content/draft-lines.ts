@@ -2,7 +2,6 @@
 
 import { memoizeLatest } from '../../basics/memoize-latest'
 import type { HoleLayout } from '../../layout/layout-document'
-import type { PreparedSources } from '../../sources/document/prepared-sources'
 import { cardChanges, isNewClubUnnamed } from '../card/card-changes'
 import type { CardRowLabels, DraftRowLabels } from '../card/card-rows'
 import { duplicatePinDayMessage, duplicateTeeNameMessage } from '../card/given-twice'
@@ -149,8 +148,6 @@ export function countLines(lines: readonly DraftLine[]): number {
   }
   return count + [...elements.values()].filter(({ added, removed }) => !(added && removed)).length
 }
-
-export const emptySources: PreparedSources = { version: 1, context: {}, units: [], pointLists: [] }
 
 export const mapEditsOf = (map: MapHistory): SourceEdit[][] =>
   batchesInForce(map)

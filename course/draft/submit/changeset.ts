@@ -7,12 +7,13 @@ import {
   pruneSourceEdits,
 } from '../../sources/document/fit-source-edits'
 import type { PreparedSources, SourceEdit } from '../../sources/document/prepared-sources'
+import { noSources } from '../../sources/document/sources-update'
 import { alignedFrame } from '../../sources/trace/canvas-datum'
 import type { CourseSources } from '../../sources/trace/sources-from-rows'
 import { isSourceEdit, mapOpsOnly } from '../changes/change-keys'
 import type { DraftChange, DraftLine } from '../changes/draft-change'
 import type { DraftContent } from '../content/draft-content'
-import { emptySources, overruledChange } from '../content/draft-lines'
+import { overruledChange } from '../content/draft-lines'
 import { sourcesOfEdits, toRowEdits } from '../shapes/row-edits'
 import { dropUnchangedMapEdits } from '../shapes/unchanged-map-edits'
 import { withoutTeePadMoves } from '../shapes/untold-edits'
@@ -90,7 +91,7 @@ export function missingPointListWarnings(
   sources: PreparedSources | null,
 ): string[] {
   const edits = mapOpsOnly(posted.map(({ change }) => change))
-  return addsMissingPointLists(sources ?? emptySources, edits).map(
+  return addsMissingPointLists(sources ?? noSources, edits).map(
     ({ unitId, slot, missing }) =>
       `add ${unitId} into ${slot} names point lists it doesn't send: ${missing.join(', ')}`,
   )

@@ -1,6 +1,7 @@
 /** Takes one line out of a draft, with all that it was made from. */
 import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
 import type { PreparedSources, SourceEdit } from '../../sources/document/prepared-sources'
+import { noSources } from '../../sources/document/sources-update'
 import { type CardDraft, draftedTeeName } from '../card/card-rows'
 import {
   backNineAddedField,
@@ -25,7 +26,7 @@ import {
   withSurveyOffset,
   withTeeRemoved,
 } from '../content/draft-content'
-import { emptySources, mapEditsOf, resolutionKey } from '../content/draft-lines'
+import { mapEditsOf, resolutionKey } from '../content/draft-lines'
 import { mapOpSubjects, subjectsTouchedBy } from '../shapes/map-edit-subjects'
 
 export function withoutLine(
@@ -77,7 +78,7 @@ export function withoutLines(
     .flatMap(({ change }) => (isSourceEdit(change) ? change : []))
   const layers = new Set(lines.filter(isOf('layers')).map(({ change }) => resolutionKey(change)))
   let { map } = content
-  if (edits.length > 0) map = withoutTouched(map, sources ?? emptySources, edits)
+  if (edits.length > 0) map = withoutTouched(map, sources ?? noSources, edits)
   if (layers.size > 0) {
     map = withoutMapChanges(map, other => isLayerOp(other) && layers.has(resolutionKey(other)))
   }

@@ -41,6 +41,10 @@ test('what an earlier launcher has left is read as its edits were kept then', as
     await earlier.write({ ...draft, known: { ...known, ...left } as never }, false)
     expect(await earlier.read()).toEqual([{ ...draft, known: { ...known, server: state } }])
   }
+  const submit = { id: 'late', lists: [], draft: [], text: '', changeset: {}, mapOpposites: [] }
+  const late = { ...nothingKnown, submit: { ...submit, isOut: true } } as never
+  await earlier.write({ ...draftOf('late'), known: late }, false)
+  expect(await earlier.read()).toMatchObject([{ known: { submit: { neverArrived: true } } }])
   await earlier.write(null, true)
   earlier.end(true)
 })

@@ -33,12 +33,19 @@ export async function readRecord(key: string): Promise<KeptDraft | null> {
     resultOf(transaction.objectStore(lists).getAll(listsOf(key))),
   ])
   if (!record) return null
-  const known = withServerDraft(record.known)
+  const known = withServerDraft(withArrival(record.known))
   const stored = new Map(keys.map((one, index) => [(one as [string, number])[1], values[index]]))
   // Records of earlier versions hold some of these parts themselves.
   return withLongParts({ ...record, known }, part =>
     typeof part === 'number' ? (stored.get(part) ?? []) : part,
   )
+}
+
+/** That a submit never arrived was once called `isOut`. */
+function withArrival(known: KeptDraft['known']): KeptDraft['known'] {
+  if (!known.submit) return known
+  const { isOut = false, ...submit }: SubmitAttempt & { isOut?: boolean } = known.submit
+  return { ...known, submit: { ...submit, neverArrived: submit.neverArrived ?? isOut } }
 }
 
 /** What the server has of the draft was once told in four fields. */
