@@ -14,6 +14,8 @@ export default defineConfig({
   plugins: [react(), threadPrograms()],
   assetsInclude: ['**/*.glb'],
   test: {
+    // Shows a test that needs the one before it. The seed is written down, so that a red run is the same again.
+    sequence: { shuffle: { tests: true }, seed: 1 },
     projects: [
       {
         extends: true,
