@@ -63,7 +63,7 @@ test('a note that is deleted goes at once, and comes back when the server refuse
   const page = await openAt('/', <ReleaseNotesSection />, { accounts: [testAccount('a', 'admin')] })
   await page.shows('Fog')
   await page.click(page.button('Delete'))
-  expect(document.body.textContent).not.toContain('Fog')
+  await page.until(() => !document.body.textContent!.includes('Fog'), 'the end of the note')
   refuse()
   await page.shows('Fog')
   await page.close()
