@@ -315,7 +315,9 @@ const fieldRecord = (
   targetId,
 })
 
-const rowName = (row: ShapeRow | undefined) => row?.id ?? row?.ref
+/** A building gets its own id only once somebody has changed it, and goes by the map's before and after. */
+const rowName = (row: ShapeRow | undefined) =>
+  row?.table === 'buildings' ? (row.ref ?? row.id) : (row?.id ?? row?.ref)
 
 function shapeRecord(
   change: Extract<RowEdit, { op: 'points' | 'unit' | 'add' | 'remove' }>,
