@@ -8,7 +8,14 @@ import { joinValues } from '../course/draft/merge/joined-change'
 import { pointInRing } from '../course/geometry/point-in-ring'
 import { distanceToRing } from '../course/geometry/pole-of-inaccessibility'
 import { pointDistance } from '../ui/editor/canvas/hit-tests'
-import { anything, differences, isSameThing, type Shown, type Thing } from './shown'
+import {
+  anything,
+  differences,
+  factsThatDiffer,
+  isSameThing,
+  type Shown,
+  type Thing,
+} from './shown'
 
 /**
  * What is kept where both have changed a thing: the later one's change, the other's, or either. `some` is the later
@@ -142,6 +149,9 @@ function allowed(
   if (keep === 'mine') return [ofMine]
   if (keep !== 'nobody') return [ofMine, mine, ofTheirs, theirs]
   if (isSameThing(ofMine, ofTheirs)) return [ofMine]
+  // A look that was taken away again is as if nobody had set it.
+  const clashes = ofMine && ofTheirs ? factsThatDiffer(ofMine.facts, ofTheirs.facts) : []
+  if (was?.kind === 'the look' && clashes.every(name => !(name in theirs!.facts))) return [ofMine]
   throw new Error(`Nobody was asked about what both have changed: ${(mine ?? theirs)!.kind}`)
 }
 
