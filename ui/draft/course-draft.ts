@@ -1,7 +1,11 @@
 /** The draft of the open course as pages see it: what it holds, and what can be done with it. */
 
 import type { ProposalOptions } from '../../course/draft/card/new-course-proposal'
-import { cardDraftKey, isNewRef, newClubRowId } from '../../course/draft/changes/card-draft-keys'
+import {
+  cardDraftKey,
+  isMissingRow,
+  newClubRowId,
+} from '../../course/draft/changes/card-draft-keys'
 import type {
   CanopyOffset,
   CanvasChange,
@@ -138,7 +142,7 @@ export function courseDraftOperations(
       if (cell.label) rememberValueNames(cell, from)
       const published = latest(({ editedCells }) => editedCells.get(cardDraftKey(cell)))
       const before = published ? published.value : from
-      const isOfNewRow = isNewRef(cell.rowId) || [cell.rowId, cell.value].includes(newClubRowId)
+      const isOfNewRow = isMissingRow(cell.rowId) || [cell.rowId, cell.value].includes(newClubRowId)
       const put = isOfNewRow ? editOnceRead : edit
       put(content =>
         withPart(content, 'editedCells', withCardCell(content.editedCells, cell, before)),

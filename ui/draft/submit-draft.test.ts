@@ -436,7 +436,10 @@ test('what goes by new names after a submit waits for the map to be built with i
   read().setMap(map => pushMapBatch(map, [drag('green', 2)]))
   read().setSlot('layout', placed)
   read().setTeeRemoved('White', true)
-  read().setDraft({ table: 'hole_tees', rowId: 'new:1/h1', field: 'yardage', value: 400 })
+  for (const rowId of ['new:1/h1', 'newyd:t1/h1']) {
+    read().setDraft({ table: 'hole_tees', rowId, field: 'yardage', value: 400 })
+  }
+  read().setDraft({ table: 'holes', rowId: 'newhole:10', field: 'par', value: 4 })
   expect(store.state().content).toEqual(emptyDraft)
   read().setDraft({ table: 'holes', rowId: 'h1', field: 'par', value: 5 }, 4)
   expect(read().editedCells.size).toBe(1)
