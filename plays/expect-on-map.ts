@@ -138,10 +138,12 @@ export function expectOnMap(
     if (unit && !shape.surface.startsWith('library_object_'))
       expectAt(outlineOfUnit.get(unit), shape)
   }
-  // A fairway is mapped with an opening under each tee that lies on it.
+  // A fairway is mapped with an opening under each tee that lies on it. Others show rough on the course, and do so again
+  // once what was drawn over them is gone.
   const gone = before.features.filter(shape => removed.includes(shape.id) && isClosed(shape))
+  const shownAtFirst = byId(opened.features)
   for (const { id, surface, points } of after.features) {
-    const isOpening = after.sources.get(id)?.role.endsWith('island')
+    const isOpening = after.sources.get(id)?.role.endsWith('island') && !shownAtFirst.has(id)
     if (isOpening && gone.some(shape => isOn(points, shape.points)))
       throw new Error(`What was deleted has left its opening: ${surface}`)
   }

@@ -70,8 +70,9 @@ export async function playRound(courseId: string, most: number): Promise<string[
     })
     kinds.delete(undefined)
     for (const shape of [...kinds.values()].flatMap(shapes => shapes.slice(0, most))) {
-      const pick = ((from: readonly unknown[]) =>
-        [shape, shape.surface].find(one => from.includes(one)) ?? from[0]) as PickOne
+      const isMeant = (one: unknown) =>
+        one === shape || one === shape.surface || (Array.isArray(one) && one.includes(shape))
+      const pick = ((from: readonly unknown[]) => from.find(isMeant) ?? from[0]) as PickOne
       for (const name of ofEach) {
         store.patch({ content, notes })
         player.editor.renew()
