@@ -5,6 +5,8 @@ import { differences, type Shown, type Thing } from './shown'
 const known: readonly RegExp[] = [
   // The penalty area of a new or reshaped water comes with the submit.
   /derived hazard polygon: (new|gone|elsewhere)/,
+  // Where an area was drawn and taken away again is only known to the draft.
+  /derived clearing: (new|gone|elsewhere)/,
   // The stand-in has no words for some fences and paths, and keeps no curves of bridges.
   /(fence|path) line: (fenceType|strokeWidth)/,
   /bridge line: curves/,

@@ -26,7 +26,7 @@ export type Keep = 'mine' | 'theirs' | 'some' | 'either' | 'nobody'
 /** Without what follows from things round it: an area plants its own trees again whenever it is changed. */
 export function ownThings(views: readonly Shown[]): readonly Shown[] {
   const all = new Set(views.flat())
-  const areas = [...all].filter(({ kind }) => kind === 'tree area')
+  const areas = [...all].filter(({ kind }) => /^(tree area|derived clearing)$/.test(kind))
   const isPlanted = ({ key, kind, points: [at] }: Thing) =>
     kind === 'tree' &&
     (key.startsWith('area:') ||

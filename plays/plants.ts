@@ -140,5 +140,14 @@ export function shownPlants(studio: Studio, content?: DraftContent): Thing[] {
       facts: { title: area.title, mix: area.mix, spacing: areaSpacing(area) },
     })),
   )
-  return [...standing, ...lying, ...filled]
+  // An area that was drawn and taken away again has felled what stood there, also what others have planted since.
+  const cleared = treeEditsOf(changes).flatMap((edit): Thing[] => {
+    const { polygons } = edit.op === 'area' ? edit : {}
+    if (!polygons || areas.some(area => area.polygons === polygons)) return []
+    return polygons.flatMap(([outer = []]) => {
+      const points = outer.slice(0, -1).map(([lon, lat]) => place(places.toCanvas(lon, lat)))
+      return { key: 'clearing', kind: 'derived clearing', points, isClosed: true, facts: {} }
+    })
+  })
+  return [...standing, ...lying, ...filled, ...cleared]
 }

@@ -6,6 +6,7 @@ import { buildStepGroups } from '../../course/draft/steps/step-groups'
 import { guideSteps, stepLayerKinds } from '../../course/draft/steps/studio-steps'
 import { ringCentroid } from '../../course/geometry/canvas-geometry'
 import type { Point } from '../../course/geometry/point'
+import { splitSelfTouchingRing } from '../../course/geometry/self-touching-ring'
 import type { LayoutFeature } from '../../course/layout/layout-document'
 import { isPlacedObjectTags } from '../../course/sources/map/placed-objects'
 import { isClosed } from '../../ui/editor/bezier/bezier-controls'
@@ -267,7 +268,10 @@ export const shapeGestures: Record<string, Gesture> = {
       const nodes = [node, (node + Math.floor(length / 2)) % length]
       const splitFeatures =
         splitBlockReason([shape], nodes) === null && splitShape(shape, nodes, [...features])
-      return splitFeatures && { type: 'SPLIT_FEATURE', featureId: shape.id, splitFeatures }
+      // Cut across the bridge of a merged shape, a part may run round a hole, which the course maps as an opening.
+      const hasHole = ({ points }: LayoutFeature) => splitSelfTouchingRing(points).holes.length > 0
+      if (!splitFeatures || splitFeatures.some(hasHole)) return
+      return { type: 'SPLIT_FEATURE', featureId: shape.id, splitFeatures }
     },
   ),
   merge: (player, pick) => {
