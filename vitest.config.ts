@@ -14,8 +14,9 @@ export default defineConfig({
   plugins: [react(), threadPrograms()],
   assetsInclude: ['**/*.glb'],
   test: {
-    // Shows a test that needs the one before it. The seed is written down, so that a red run is the same again.
-    sequence: { shuffle: { tests: true }, seed: 1 },
+    // Shows a test that needs the one before it. The seed is written down, so that a red run is the same again;
+    // with many others, files of two or three tests would keep their order.
+    sequence: { shuffle: { tests: true }, seed: 12 },
     projects: [
       {
         extends: true,
