@@ -260,6 +260,27 @@ describe('selecting', () => {
     expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'bunker' })
   })
 
+  test('a box round a green leaves out the bunker that it cuts through', async () => {
+    const bunker = shape('bunker', { surface: 'sand', points: square(20, [395, 340]) })
+    const editor = await testEditor(course(a, bunker), { regionSelect: true })
+    await editor.page.getByRole('button', { name: 'Box' }).click()
+    await editor.drag([290, 290], [410, 410])
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'a' })
+  })
+
+  test('a box round several tees takes the last one, too, though a little of it sticks out', async () => {
+    const tees = [300, 330, 360].map(x =>
+      shape(`tee ${x}`, { surface: 'tee', points: square(20, [x, 300]) }),
+    )
+    const editor = await testEditor(course(...tees), { regionSelect: true })
+    await editor.page.getByRole('button', { name: 'Box' }).click()
+    await editor.drag([290, 290], [378, 330])
+    expect(await editor.selection()).toEqual({
+      type: 'features',
+      featureIds: tees.map(({ id }) => id),
+    })
+  })
+
   test('a box or a stroke along a fairway takes it, and not only the tee that lies wholly inside', async () => {
     const tee = shape('tee', { surface: 'tee', points: square(10, [245, 345]) })
     const ground = shape('ground', { surface: 'rough', points: square(600, [200, 200]) })

@@ -1,7 +1,8 @@
 /** Selecting shapes by a box or a brush stroke. */
 import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
-import { isInBox, ringBounds } from '../../../course/geometry/canvas-geometry'
-import type { Point } from '../../../course/geometry/point'
+import { clipRingToBox, isInBox, ringBounds } from '../../../course/geometry/canvas-geometry'
+import type { AxisBox, Point } from '../../../course/geometry/point'
+import { ringArea } from '../../../course/geometry/ring-area'
 import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { RegionOperation, SelectionRegion, SelectMode } from '../editor-inputs'
 import { type EditorSession, patch, type RegionGesture } from '../editor-session'
@@ -24,6 +25,7 @@ export function selectModeOf({ inputs, editor, regions }: EditorSession): Select
   return isOffered ? regions.get().mode : 'click'
 }
 
+type Stroke = Extract<SelectionRegion, { kind: 'brush' }>
 type Press = Pick<PointerEvent, 'pointerId' | 'shiftKey'>
 
 export function startRegion(session: EditorSession, point: Point, press: Press) {
@@ -81,22 +83,42 @@ function meantShapes(region: SelectionRegion, shapes: readonly LayoutFeature[]) 
     points.every(([x, y]) => regionContainsPoint(region, x, y)),
   )
   if (enclosed.length === 0) return notGround
-  const meant = new Set([...enclosed, ...shapesAlong(region, notGround)])
+  const along =
+    region.kind === 'box'
+      ? shapesNearlyInBox(region, notGround, enclosed)
+      : shapesAlongStroke(region, notGround)
+  const meant = new Set([...enclosed, ...along])
   return touched.filter(shape => meant.has(shape))
 }
 
-/** Whoever draws along a hole means its fairway, too, though a little of it sticks out. */
-function shapesAlong(region: SelectionRegion, shapes: readonly LayoutFeature[]) {
-  if (region.kind === 'box') {
-    const isMostlyInside = ({ points }: LayoutFeature) =>
-      points.filter(point => isInBox(point, region)).length >= points.length / 2
-    return shapes.filter(isMostlyInside)
-  }
-  // What clicks along the stroke would take, but for its ends, which reach into the fringe. A stroke
-  // that leads round a bunker is too short for the fairway beside it.
-  const stamps = region.stamps.slice(2, -2)
-  const clicked = stamps.map(stamp => pickShape(shapes, stamp, region.radius / 4, 0))
-  const length = lengthOf(region.stamps)
+/**
+ * Whoever draws along a hole means its fairway, too, though a little of it sticks out, and whoever
+ * draws round tees the last of them. A bunker that sticks out of a box round a green is not meant.
+ */
+function shapesNearlyInBox(
+  box: AxisBox,
+  shapes: readonly LayoutFeature[],
+  enclosed: readonly LayoutFeature[],
+) {
+  const largest = Math.max(...enclosed.map(({ points }) => ringArea(points)))
+  const surfaces = new Set(enclosed.map(({ surface }) => surface))
+  return shapes.filter(({ points, renderType, surface }) => {
+    if (renderType === 'line') {
+      return points.filter(point => isInBox(point, box)).length >= points.length / 2
+    }
+    const area = ringArea(points)
+    const isMeant = surfaces.has(surface) || area > largest * 2
+    return isMeant && ringArea(clipRingToBox(points, box)) > area * 0.8
+  })
+}
+
+/**
+ * What clicks along the stroke would take, but for its ends, which reach into the fringe. A stroke
+ * that leads round a bunker is too short for the fairway beside it.
+ */
+function shapesAlongStroke({ stamps, radius }: Stroke, shapes: readonly LayoutFeature[]) {
+  const clicked = stamps.slice(2, -2).map(stamp => pickShape(shapes, stamp, radius / 4, 0))
+  const length = lengthOf(stamps)
   return clicked.filter(shape => shape && lengthOf(shape.points) * 0.8 <= length)
 }
 
