@@ -10,11 +10,10 @@ import type { DraftContent } from '../course/draft/content/draft-content'
 import type { LayoutBase } from '../course/layout/rebuild-layout-doc'
 import { alignedFrame } from '../course/sources/trace/canvas-datum'
 import { courseDraftOperations, readCourseDraft } from '../ui/draft/course-draft'
-import type { DraftState } from '../ui/draft/draft-state'
+import { type DraftState, submittedSince } from '../ui/draft/draft-state'
 import { createDraftStore } from '../ui/draft/draft-store'
 import { createDraftSubmitter } from '../ui/draft/submit-draft'
 import { forgetfulJournal } from '../ui/draft/sync/draft-journal'
-import { submittedSince } from '../ui/draft/use-with-submitted'
 import {
   alignedBase,
   createDraftedCourseBuilder,
@@ -66,7 +65,7 @@ export async function openStudio(line: Line, courseId: string) {
 
   function show(read: ReadCourse) {
     course = read
-    store.setCard(read.card)
+    store.setCard(read.card, read.at)
   }
   /** From now on, the map shows what was read last. */
   function build() {

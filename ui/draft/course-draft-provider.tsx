@@ -44,11 +44,12 @@ function CourseDraftStore({ userId, courseId, children }: Props) {
     if (store.state().saveError) store.retrySave()
   }, [store, authState])
 
-  const { data: card, error: cardError, refetch } = useEditableCard(courseId, store.isStored)
+  const cardRead = useEditableCard(courseId, store.isStored)
+  const { data: card, dataUpdatedAt: cardReadAt, error: cardError, refetch } = cardRead
   useEffect(() => {
-    if (card) store.setCard(card)
+    if (card) store.setCard(card, cardReadAt)
     else if (cardError) store.failCard(cardError, refetch)
-  }, [store, card, cardError, refetch])
+  }, [store, card, cardReadAt, cardError, refetch])
 
   const pictureIds = useSyncExternalStore(store.subscribe, () =>
     flagLogoAssets(store.state()).join(),

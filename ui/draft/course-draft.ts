@@ -4,6 +4,7 @@ import type { ProposalOptions } from '../../course/draft/card/new-course-proposa
 import {
   cardDraftKey,
   isMissingRow,
+  isNewRef,
   newClubRowId,
 } from '../../course/draft/changes/card-draft-keys'
 import type {
@@ -42,7 +43,14 @@ import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/undo
 import type { PreparedSources } from '../../course/sources/document/prepared-sources'
 import { askToSignInAgain } from '../frame/password-needed'
 import type { DraftReading } from './draft-reader'
-import type { Conflict, DraftState, MapContext, Objection, Refused } from './draft-state'
+import {
+  type Conflict,
+  type DraftState,
+  type MapContext,
+  type Objection,
+  type Refused,
+  submittedSince,
+} from './draft-state'
 import type { DraftStore } from './draft-store'
 import { sayJustSubmitted } from './say-just-submitted'
 import type { createDraftSubmitter, SubmitReply } from './submit-draft'
@@ -122,11 +130,13 @@ export function courseDraftOperations(
   submits: ReturnType<typeof createDraftSubmitter>,
 ): CourseDraftOperations {
   const { edit, editElsewhere, patch } = store
+  /** What was submitted since the card was read, say. Without a time: what the map may still lack. */
+  const unread = (readAt = 0) => submittedSince(store.state().unreadSubmits, readAt)
+
   /** What a page says was there before may be older than what the player has submitted since. */
-  const latest = <Edit>(find: (content: DraftContent) => Edit | undefined): Edit | undefined =>
-    store
-      .state()
-      .unreadSubmits.map(({ content }) => find(content))
+  const latest = <Edit>(find: (content: DraftContent) => Edit | undefined, readAt?: number) =>
+    unread(readAt)
+      .map(find)
       .findLast(edit => edit !== undefined)
 
   /**
@@ -134,19 +144,22 @@ export function courseDraftOperations(
    * has made of these by reading the course. Its dialog stays open that long, unless the read is slow or the submit
    * was made elsewhere.
    */
-  const editOnceRead: typeof edit = change =>
-    store.state().unreadSubmits.length > 0 ? sayJustSubmitted() : edit(change)
+  const editOnceRead = (change: (content: DraftContent) => DraftContent, readAt?: number) =>
+    unread(readAt).length > 0 ? sayJustSubmitted() : edit(change)
 
   return {
     setDraft: (cell, from) => {
       if (cell.label) rememberValueNames(cell, from)
-      const published = latest(({ editedCells }) => editedCells.get(cardDraftKey(cell)))
+      const { cardReadAt } = store.state()
+      const published = latest(({ editedCells }) => editedCells.get(cardDraftKey(cell)), cardReadAt)
       const before = published ? published.value : from
-      const isOfNewRow = isMissingRow(cell.rowId) || [cell.rowId, cell.value].includes(newClubRowId)
-      const put = isOfNewRow ? editOnceRead : edit
-      put(content =>
-        withPart(content, 'editedCells', withCardCell(content.editedCells, cell, before)),
-      )
+      const change = (content: DraftContent) =>
+        withPart(content, 'editedCells', withCardCell(content.editedCells, cell, before))
+      const isOfNewRow = isNewRef(cell.rowId) || [cell.rowId, cell.value].includes(newClubRowId)
+      if (isOfNewRow) editOnceRead(change)
+      // The map may take minutes longer than the card.
+      else if (isMissingRow(cell.rowId)) editOnceRead(change, cardReadAt)
+      else edit(change)
     },
     drop: (...keys) =>
       edit(content => withPart(content, 'editedCells', withoutKeys(content.editedCells, keys))),

@@ -43,6 +43,10 @@ export type UnreadEdits = {
   since: number
 }
 
+/** A page that got an older answer at the very moment of the submit has not read it. */
+export const submittedSince = (unread: readonly UnreadEdits[], readAt: number) =>
+  unread.filter(({ since }) => since >= readAt).map(({ content }) => content)
+
 export const submittedDespiteUndoText = (count: number) =>
   `${countNoun(count, 'change')} that you had taken back went in with an earlier submit. History shows what it changed, and can revert it.`
 
@@ -57,6 +61,8 @@ export type DraftState = {
   /** The draft's footprint, once it is known to have terrain. */
   builtFootprint: CanvasChange | null
   card: StoredCard | null
+  /** When the page read it. */
+  cardReadAt: number
   /** Names of pictures, by the ids of their assets. */
   assetNames: ReadonlyMap<string, string>
   conflicts: readonly Objection<Conflict>[]
@@ -77,6 +83,7 @@ export const emptyDraftState: DraftState = {
   mapContext: null,
   builtFootprint: null,
   card: null,
+  cardReadAt: 0,
   assetNames: new Map(),
   conflicts: [],
   refused: [],

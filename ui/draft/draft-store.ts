@@ -96,7 +96,7 @@ export type DraftStore = {
 
   // The course
 
-  setCard(card: StoredCard): void
+  setCard(card: StoredCard, readAt?: number): void
   /** The card could not be read. `again` reads it once more. */
   failCard(error: Error, again: () => unknown): void
   /** Reads something of the course for a page, which sees it once the draft knows what went in. */
@@ -400,8 +400,8 @@ export function createDraftStore(
     isSettled: () =>
       !state.isSubmitting && (isStored ? !state.isLoaded || sync.isAtRest() : !state.saveError),
 
-    setCard(card) {
-      if (card === state.card) return
+    setCard(card, cardReadAt = Date.now()) {
+      if (card === state.card) return patch({ cardReadAt })
       const reword = (content: DraftContent) => {
         const renamed = followTeeRenamesByOthers(content, state.card, card)
         return draftsOnCard(keepCellsOfGoneHoles(renamed, state.card, card), card)
@@ -409,7 +409,7 @@ export function createDraftStore(
       const content = reword(state.content)
       const isMoved = content !== state.content
       const notes = isMoved ? notesReworded(state.notes, state.content, reword) : state.notes
-      patch({ card, content, notes })
+      patch({ card, cardReadAt, content, notes })
       // Saved now: once submitted elsewhere, it would be hard to recognise in its old wording.
       if (isMoved) sync.saveSoon()
       loader.onCardLoaded()

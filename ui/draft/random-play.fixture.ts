@@ -26,6 +26,7 @@ import { nextPinDay } from '../studio/holes/pin-choices'
 import { newId } from '../studio/look/ground-setting-edits'
 import { mapEdits } from '../studio/map/map-edits'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
+import { submittedSince } from './draft-state'
 import { createDraftStore } from './draft-store'
 import {
   cardOf,
@@ -38,7 +39,6 @@ import {
 } from './played-course.fixture'
 import { createDraftSubmitter, type SubmitClient } from './submit-draft'
 import { killableJournal } from './sync/killable-pages.fixture'
-import { submittedSince } from './use-with-submitted'
 
 export function randomNumbers(seed: number) {
   let state = seed
@@ -207,7 +207,7 @@ export function startPlay(
       },
     })
     function showCourse() {
-      store.setCard(cardOf(read!))
+      store.setCard(cardOf(read!), readAt)
       store.patch({ mapContext: { sources: sourcesOf(read!) } })
     }
     let known: readonly DraftChange[] = []

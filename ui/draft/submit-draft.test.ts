@@ -443,6 +443,10 @@ test('what goes by new names after a submit waits for the map to be built with i
   expect(store.state().content).toEqual(emptyDraft)
   read().setDraft({ table: 'holes', rowId: 'h1', field: 'par', value: 5 }, 4)
   expect(read().editedCells.size).toBe(1)
+  // The card is read long before the map is built.
+  store.setCard(cardWith('White', [{ id: 'h1', number: 1 }]))
+  read().setDraft({ table: 'holes', rowId: 'newhole:10', field: 'par', value: 4 })
+  expect(read().editedCells.size).toBe(2)
 
   expect(isOver).toBe(false)
   read().setMapContext({ ...opened, readAt: Date.now() })
@@ -454,6 +458,18 @@ test('what goes by new names after a submit waits for the map to be built with i
 const cardWith = (name: string, holes: { id: string; number: number }[] = []) => ({
   ...{ course: { clubId: null }, holes, yardages: [] },
   tees: [{ id: 't1', name, isCombo: false }],
+})
+
+test('a submitted value can be typed again over what somebody else has made of it since', async () => {
+  const { read, store } = await openDraft()
+  const par = { table: 'holes', rowId: 'h1', field: 'par', value: 5 }
+  const submitted = { ...emptyDraft, editedCells: new Map([['holes:h1:par', par]]) }
+  store.patch({ unreadSubmits: [{ content: submitted, since: 1 }] })
+  read().setDraft(par, 4)
+  expect(read().editedCells.size).toBe(0)
+  store.setCard(cardWith('White', [{ id: 'h1', number: 1 }]))
+  read().setDraft(par, 3)
+  expect(read().editedCells.size).toBe(1)
 })
 
 test('holes past the ninth go in though somebody else has filled in nine meanwhile', async () => {

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { DraftContent } from '../../course/draft/content/draft-content'
-import type { UnreadEdits } from './draft-state'
+import { submittedSince } from './draft-state'
 import { useDraft } from './use-draft'
 
 /** Lists, maps and records of edits, with the later ones in force. */
@@ -14,10 +14,6 @@ export function laidOver<Part>(before: Part, after: Part): Part {
 
 const isRecord = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Map)
-
-/** A page that got an older answer at the very moment of the submit has not read it. */
-export const submittedSince = (unread: readonly UnreadEdits[], readAt: number) =>
-  unread.filter(({ since }) => since >= readAt).map(({ content }) => content)
 
 /** What was submitted after a page has read this of the course, the oldest first. */
 export function useUnread(readAt: number): readonly DraftContent[] {

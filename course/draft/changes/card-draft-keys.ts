@@ -23,9 +23,8 @@ export const isNewCourseId = (id: string) => id === 'new'
 export const isNewRef = (rowId: string) => rowId.startsWith('new:')
 export const isNewHoleRef = (rowId: string) => rowId.startsWith(newHolePrefix)
 const isNewYardageRef = (rowId: string) => rowId.startsWith(newYardagePrefix)
-/** A tee, a hole or a yardage that the card lacks. */
-export const isMissingRow = (rowId: string) =>
-  isNewRef(rowId) || isNewHoleRef(rowId) || isNewYardageRef(rowId)
+/** A hole or a yardage that the card lacks. */
+export const isMissingRow = (rowId: string) => isNewHoleRef(rowId) || isNewYardageRef(rowId)
 
 /** The ids of rows that exist only in the draft. */
 export const newTeeRef = (count: number) => `new:${count}`
