@@ -43,6 +43,8 @@ const known: readonly RegExp[] = [
   // An area's spacing and trees are one edit, which lies over theirs. A name that was given and taken away again is an
   // edit, too.
   /^(re(ad|loaded), with what others did|answered "mine"), tree area: (title|spacing|mix)/,
+  // One that others have deleted comes back without its name.
+  /^answered "some", tree area: title/,
 ]
 
 export function expectSame(when: string, before: Shown, after: Shown) {
@@ -51,13 +53,19 @@ export function expectSame(when: string, before: Shown, after: Shown) {
   if (faults.length > 0) throw new Error(faults.slice(0, 8).join('\n'))
 }
 
+/** Others may have drawn a tree area anew just as it was, which stays where this player has deleted the old one. */
+const areasIn = (things: Shown) =>
+  things.flatMap(({ kind, key }) => (kind === 'tree area' ? key : [])).join()
+const isUntouched = ([before, , theirs]: Views) =>
+  areasIn(before) === areasIn(theirs) && differences(before, theirs).length === 0
+
 /** After others have changed the course, or not. Not all that they do shows at once. */
 export function expectJoined(
   when: string,
   views: Views,
   now: Shown,
   keep: Keep,
-  isAlone = differences(views[0], views[2]).length === 0,
+  isAlone = isUntouched(views),
 ) {
   if (isAlone) return expectSame(when, views[1], now)
   const [before, ...lakes] = views.map(things =>

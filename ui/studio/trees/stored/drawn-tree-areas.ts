@@ -130,8 +130,9 @@ export function foldTreeAreaOps(
     } else if (edit.op === 'area') {
       const id = edit.areaId ?? edit.ref
       if (!id) continue
+      // One that was deleted meanwhile comes back where it was.
       const before = byId.get(id) ?? {
-        polygons: [],
+        polygons: edit.was ?? [],
         measuredSpacingM: null,
         source: 'player',
         title: null,

@@ -157,6 +157,9 @@ test('areas follow their edits, and each polygon keeps its number', () => {
     ],
   )
   expect([named?.title, none]).toEqual(['Copse', []])
+  const { id: areaId, polygons: was } = area
+  const [back] = foldTreeAreaOps([], [{ op: 'area', areaId, was, spacingM: 3, mix: null }])
+  expect(back).toMatchObject({ id: 'a', polygons: was, spacingM: 3 })
   expect(treeAreaShapes([area], toCanvas, 'layer')).toMatchObject([
     { id: 'tree-area:a:1', name: 'Tree area 2', points: { length: 4 } },
   ])
