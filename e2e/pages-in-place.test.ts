@@ -24,6 +24,23 @@ test('a page stays in place while courses get stars or the password is asked for
   await expect.poll(() => stars.count()).toBe(count + 2)
   expect(Math.abs((await top()) - before)).toBeLessThan(1)
 
+  // Given a star in its dialog, the lowest row in sight is pushed out by the new one above.
+  const row = (await page
+    .locator('[aria-label="Add to favourites"] + button')
+    .first()
+    .elementHandle())!
+  const below = () =>
+    row.evaluate(button => {
+      const page = button.closest('main')!.getBoundingClientRect()
+      return button.getBoundingClientRect().bottom - page.bottom
+    })
+  await page.setViewportSize({ width: 1200, height: 1600 + Math.ceil(await below()) })
+  await row.click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Add to favourites' }).click()
+  await expect.poll(below).toBeGreaterThan(1)
+  await page.keyboard.press('Escape')
+  await expect.poll(async () => Math.abs(await below())).toBeLessThan(1)
+
   await page.setViewportSize({ width: 1200, height: 800 })
   await page.getByRole('link', { name: 'Tournaments' }).click()
   await page.getByRole('tab', { name: 'Par 3' }).click()

@@ -27,7 +27,12 @@ type DialogProps = {
   children?: ReactNode
 }
 
-const isBelow = (element: Element) => element.getBoundingClientRect().top >= innerHeight
+/** How far down the window an element begins; null when the page is scrolled away from it. */
+function placeInSight(element: Element): number | null {
+  const { top, bottom } = element.getBoundingClientRect()
+  const page = element.closest('main')?.getBoundingClientRect()
+  return bottom > (page?.top ?? 0) && top < (page?.bottom ?? innerHeight) ? top : null
+}
 
 export function Dialog({
   open,
@@ -45,7 +50,7 @@ export function Dialog({
   children,
 }: DialogProps) {
   const opener = useRef<Element | null>(null)
-  const wasBelow = useRef(false)
+  const openedAt = useRef<number | null>(null)
   const body = useRef<HTMLDivElement>(null)
   const pressedBackdrop = useRef(false)
   return (
@@ -81,7 +86,7 @@ export function Dialog({
             data-size={size}
             onOpenAutoFocus={event => {
               opener.current = document.activeElement
-              wasBelow.current = isBelow(document.activeElement!)
+              openedAt.current = placeInSight(document.activeElement!)
               if (!focusBody) return
               event.preventDefault()
               body.current?.focus()
@@ -89,9 +94,13 @@ export function Dialog({
             onCloseAutoFocus={event => {
               event.preventDefault()
               if (!(opener.current instanceof HTMLElement)) return
-              // A row that was pushed out below comes back into view, but the page stays where it had been scrolled to.
-              const isPushedOut = !wasBelow.current && isBelow(opener.current)
-              opener.current.focus({ preventScroll: !isPushedOut })
+              // A row that was pushed out of sight comes back, but the page stays where it had been scrolled to.
+              const { top } = opener.current.getBoundingClientRect()
+              // A page that changes above it is kept in place only to within a pixel.
+              const hasMoved = openedAt.current !== null && Math.abs(openedAt.current - top) > 1
+              opener.current.focus({ preventScroll: true })
+              // No further than it has to: the focus itself would bring it to the middle of the page.
+              if (hasMoved) opener.current.scrollIntoView({ block: 'nearest' })
             }}
             onEscapeKeyDown={event => {
               // The first Escape belongs to the list that is open inside the dialog.
