@@ -164,6 +164,11 @@ describe('drawing', () => {
     expect(await points()).toBe(2)
     await editor.click([300, 600])
     expect(await points()).toBe(3)
+    // The next drag may begin there at once, as a double click would.
+    await editor.page.mouse.down({ clickCount: 2 })
+    await editor.move([350, 650], [400, 700])
+    await editor.page.mouse.up({ clickCount: 2 })
+    expect(await points()).toBe(3)
   })
 
   test('Backspace and undo drop a point, a double click finishes and Escape gives up', async () => {
@@ -195,6 +200,19 @@ describe('nodes', () => {
     expect(await editor.selection()).toEqual({ type: 'point', featureId: 'a', pointIndex: 2 })
     await editor.type('Delete')
     expect((await editor.shape('a'))!.points).toHaveLength(4)
+  })
+
+  test('stay where they are when a drag begins there with the tool that plants trees', async () => {
+    const drawKinds = [{ surface: 'trees', label: 'Tree', renderType: 'point' as const }]
+    const editor = await testEditor(both, { drawKinds })
+    await editor.type('p')
+    // As the list of shapes does.
+    await editor.page.evaluate(() =>
+      window.editor.dispatch({ type: 'SELECT_FEATURE', featureId: 'a' }),
+    )
+    await editor.drag([300, 300], [350, 350])
+    expect(await editor.place('a')).toEqual([300, 300])
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'a' })
   })
 
   test('have handles that bend the outline', async () => {

@@ -5,7 +5,7 @@
 import { isGroundBandSurface } from '../../../course/catalogs/surfaces/draw-targets'
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/layout-document'
-import { finishShape, placePoint } from '../draw-shapes'
+import { drawnType, finishShape, placePoint } from '../draw-shapes'
 import { type EditorSession, patch } from '../editor-session'
 import { togglePicked } from '../picked-points'
 import { selectedIds } from '../reducer/reducer-parts'
@@ -29,7 +29,7 @@ const isShift = (pointer: Pointer) => pointer.shiftKey && !pointer.ctrlKey && !p
 
 export class MapGestures {
   private drag: (Drag & { press: Point }) | null = null
-  /** Since the last press, so that the click that follows a drag places no point. */
+  /** Since the last press, so that the click that follows a drag neither places a point nor finishes. */
   private hasDragged = false
   private waitingPointer: Pointer | null = null
   private frame = 0
@@ -198,8 +198,14 @@ export class MapGestures {
     this.release()
     this.hasDragged = false
     const point = this.pointAt(pointer)
-    const { features, lockedFeatureIds, selection } = this.state
+    const { activeTool, features, lockedFeatureIds, selection } = this.state
     const shape = features.find(({ id }) => id === featureId)
+    const placesPoints = activeTool === 'spline' && drawnType(this.session) === 'point'
+    // Whoever plants trees means the map, and not the corners of an area.
+    if (placesPoints && shape?.renderType !== 'point') {
+      this.press(pointer)
+      return
+    }
     if (!point || !shape || lockedFeatureIds.has(featureId)) return
     const { pickedPoints } = this.session
     if (isCtrl(pointer)) {
@@ -286,6 +292,6 @@ export class MapGestures {
   }
 
   doubleClick() {
-    finishShape(this.session)
+    if (!this.hasDragged) finishShape(this.session)
   }
 }
