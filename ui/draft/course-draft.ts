@@ -118,7 +118,7 @@ export type CourseDraft = CourseDraftOperations &
     undoes(parts: readonly EditedPart[]): EditedPart | null
     redoes(parts: readonly EditedPart[]): EditedPart | null
     /** Submitted, while pages may still show the course without it. */
-    unread: DraftState['unreadSubmits']
+    unreadSubmits: DraftState['unreadSubmits']
     /** Part of the course by the time that the player took it back. */
     submittedDespiteUndo: readonly DraftChange[]
     conflicts: readonly (Conflict & { line: DraftLine })[]
@@ -250,7 +250,7 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
     slot: name => content.slots[name],
     undoes: parts => stepToUndo(state, parts)[0]?.part ?? null,
     redoes: parts => stepToRedo(state, parts)[0]?.part ?? null,
-    unread: state.unreadSubmits,
+    unreadSubmits: state.unreadSubmits,
     submittedDespiteUndo: state.submittedDespiteUndo,
     conflicts: linesOf(state.conflicts, reading.lines),
     refused: linesOf(state.refused, reading.lines),

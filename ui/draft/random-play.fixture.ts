@@ -285,10 +285,10 @@ export function startPlay(
       const tees = listTees({ ...draft, card, holes: recordHoles(card, draft.editedCells) })
       return tees.find(({ tee }) => teeName(draft.editedCells, tee) === name)
     }
-    const { addedRows, setAddedRows, setDraft, unread } = page.draft()
+    const { addedRows, setAddedRows, setDraft, unreadSubmits } = page.draft()
     if (!listed()) {
       // The page shows those that were submitted until it has read them.
-      if (unread.length > 0) return
+      if (unreadSubmits.length > 0) return
       const row = newTeeRef(nextAddedRow(addedRows))
       setAddedRows([...addedRows, row])
       setDraft({ table: 'tees', rowId: row, field: 'name', value: name })
@@ -343,8 +343,8 @@ export function startPlay(
       if (page.map.apply([{ op: 'tree', edit }])) standing++
     },
     undo() {
-      const { map, unread } = page.draft()
-      if (unread.length > 0) return
+      const { map, unreadSubmits } = page.draft()
+      if (unreadSubmits.length > 0) return
       if (map.batches[map.cursor - 1]?.some(isPlanting)) standing--
       page.draft().setMap({ ...map, cursor: Math.max(0, map.cursor - 1) })
     },

@@ -17,8 +17,8 @@ const isRecord = (value: unknown): value is object =>
 
 /** What was submitted after a page has read this of the course, the oldest first. */
 export function useUnread(readAt: number): readonly DraftContent[] {
-  const unread = useDraft(draft => draft.unread)
-  return useMemo(() => submittedSince(unread, readAt), [unread, readAt])
+  const unreadSubmits = useDraft(draft => draft.unreadSubmits)
+  return useMemo(() => submittedSince(unreadSubmits, readAt), [unreadSubmits, readAt])
 }
 
 /**

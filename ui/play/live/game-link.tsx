@@ -60,6 +60,6 @@ function OpenGameLink({ directoryId, course, onPreviewLookChange }: GameLinkProp
  * and what its player does to a new tree would find none.
  */
 function useIsRead({ building, buildError }: CourseMapEditor): boolean {
-  const isRead = useDraft(({ unread }) => unread.length === 0)
+  const isRead = useDraft(({ unreadSubmits }) => unreadSubmits.length === 0)
   return isRead && (!building || buildError !== undefined)
 }

@@ -22,7 +22,7 @@ export function mapEdits(draft: DraftSource, look: ReadyEditorRecord['look'] | u
   const change = (next: (map: MapHistory) => MapHistory) => draft.read().setMap(next)
   const apply = (batch: readonly MapBatchChange[]) => {
     change(map => pushMapBatch(map, batch))
-    return draft.read().unread.length === 0
+    return draft.read().unreadSubmits.length === 0
   }
   return {
     apply,
@@ -31,8 +31,8 @@ export function mapEdits(draft: DraftSource, look: ReadyEditorRecord['look'] | u
     applyGround: edits => change(map => applyGroundBlockEdits(map, edits)),
     newRef: kind => `new:${kind}:${newNumber()}`,
     setLook(fields) {
-      const { setLook, dropLook, unread } = draft.read()
-      const unreadLook = new Map(unread.flatMap(({ content }) => [...content.look]))
+      const { setLook, dropLook, unreadSubmits } = draft.read()
+      const unreadLook = new Map(unreadSubmits.flatMap(({ content }) => [...content.look]))
       const changed = Object.entries(fields).filter(([field, value]) => {
         // Empty is how a value is taken away, such as the flags' logo.
         const isShown = (unreadLook.get(field)?.value ?? look?.shown[field] ?? '') === value
