@@ -246,6 +246,8 @@ test('edits of shapes can be taken back while no map lists them, several only af
   button.focus()
   await screen!.click(button)
   await screen!.click(screen!.button('Cancel'))
+  // A question gives the focus back a moment after it has gone.
+  await until(() => expect(document.activeElement).toBe(button))
   const note = document.querySelector('textarea')!
   await act(() => note.focus())
   // As the game does, or another window: whoever types a note goes on with that.
