@@ -10,6 +10,13 @@ const startScripts = [
   'host/ue5/{export/export,recook/recook}.test.ts',
 ]
 
+/** Newer versions of Node have a `localStorage` that holds nothing, and would hide the one of a test's page. */
+const noNodeStorage = '--no-experimental-webstorage'
+
+// Wherever tests run, they read figures as players in the US do, and others may read their files.
+process.env.LC_ALL = 'en_US.UTF-8'
+process.umask(0o022)
+
 export default defineConfig({
   plugins: [react(), threadPrograms()],
   assetsInclude: ['**/*.glb'],
@@ -17,6 +24,7 @@ export default defineConfig({
     // Shows a test that needs the one before it. The seed is written down, so that a red run is the same again;
     // with many others, files of two or three tests would keep their order.
     sequence: { shuffle: { tests: true }, seed: 12 },
+    execArgv: process.allowedNodeEnvironmentFlags.has(noNodeStorage) ? [noNodeStorage] : [],
     projects: [
       {
         extends: true,

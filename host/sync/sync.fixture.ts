@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { dirname, join, sep } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach } from 'vitest'
 import type { SyncProgress } from '../../bridge/types/sync'
 import { FeedServer, listen } from '../../dev/feed-server'
@@ -50,13 +50,15 @@ afterEach(async () => {
 })
 
 /** The content of every file in a folder by its path, but for what the sync keeps there. */
-export async function readTree(folder: string): Promise<Record<string, string>> {
+export async function readTree(folder: string, inside = ''): Promise<Record<string, string>> {
   const tree: Record<string, string> = {}
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
+  // Folder by folder: asked for all at once, newer versions of Node follow links.
+  const entries = await readdir(join(folder, inside), { withFileTypes: true }).catch(() => [])
   for (const entry of entries) {
-    const path = join(entry.parentPath, entry.name).slice(folder.length + 1)
-    if (entry.isFile() && path !== '.qzmanifest.json') {
-      tree[path.replaceAll(sep, '/')] = await readFile(join(folder, path), 'latin1')
+    const path = inside + entry.name
+    if (entry.isDirectory()) Object.assign(tree, await readTree(folder, `${path}/`))
+    else if (entry.isFile() && path !== '.qzmanifest.json') {
+      tree[path] = await readFile(join(folder, path), 'latin1')
     }
   }
   return tree

@@ -18,7 +18,7 @@ test.each([
 test('a label in a line', () => {
   const label = {
     ...{ status: 'reviewed', pieces: 1, areaHa: 12.34, confidence: 'high', importedAt: null },
-    ...{ reviewedAt: '2026-03-05T12:00:00Z', reviewedBy: 'Ada' },
+    ...{ reviewedAt: '2026-03-05T12:00:00', reviewedBy: 'Ada' },
   } as DeepRoughLabel
   expect(labelSummary(label)).toBe(
     '1 piece · 12.3 ha · high confidence · drafted never · reviewed Mar 5, 2026 by Ada',
