@@ -16,7 +16,7 @@ const longestSampleGapM = 120
 const smoothingReachM = 5
 
 /** The width in metres that the map gives a waterway. */
-function waterwayWidth(tags: LayoutFeature['osmTags']): number | undefined {
+export function waterwayWidth(tags: LayoutFeature['osmTags']): number | undefined {
   if (!tags?.waterway) return undefined
   const text = (tags.width ?? '').trim().toLowerCase()
   const number = Number.parseFloat(text)

@@ -25,6 +25,7 @@ import { closeRing, samePoint } from '../../../course/geometry/canvas-geometry'
 import type { Point, Ring } from '../../../course/geometry/point'
 import { broughtAlong } from '../../../course/layout/brought-along'
 import type { LayoutFeature } from '../../../course/layout/layout-document'
+import { waterwayWidth } from '../../../course/layout/lines/half-widths'
 import { carryNodeValues } from '../../../course/layout/lines/node-widths'
 import { curveEntryFits, parseCurveTag } from '../../../course/sources/document/curve-tag'
 import type {
@@ -565,16 +566,21 @@ const lineTags: Record<string, OsmTags> = {
 
 /** Each water is kept under an id of its own, by which its shore can be changed. */
 function waterTags({ kind, widthsM }: JsonRecord, tags: OsmTags): OsmTags {
-  const measured = tags[widthsKey]?.split(';') ?? []
-  const widths =
-    Array.isArray(widthsM) && widthsM.map((width, node) => width ?? measured[node] ?? '').join(';')
   return {
     [waterTagKeys.id]: randomUUID(),
     [waterTagKeys.hazard]: 'red',
-    ...tags,
+    ...(Array.isArray(widthsM) ? withWidths(tags, widthsM) : tags),
     ...((kind === 'river' || kind === 'stream') && { [waterTagKeys.kind]: kind }),
-    ...(widths && { [widthsKey]: widths }),
   }
+}
+
+/** The map's own `width` would count more than those of the nodes, so it becomes theirs. */
+function withWidths(tags: OsmTags, widthsM: readonly unknown[]): OsmTags {
+  const { width: _, [widthsKey]: measured, ...others } = tags
+  const mapped = waterwayWidth(tags)
+  const fields = measured?.split(';') ?? []
+  const widths = widthsM.map((width, node) => width ?? mapped ?? fields[node] ?? '')
+  return { ...others, [widthsKey]: widths.join(';') }
 }
 
 /** What a water that was copied or split brings along. */

@@ -6,6 +6,7 @@ import { shapeRowNamer } from '../../../course/draft/list/shape-rows'
 import { hiddenOpenings } from '../../../course/draft/shapes/openings'
 import { changesToPost, withRows } from '../../../course/draft/submit/changeset'
 import type { Point } from '../../../course/geometry/point'
+import { halfWidths } from '../../../course/layout/lines/half-widths'
 import { projectSourcesToLayout } from '../../../course/layout/project-sources'
 import type {
   NewPointList,
@@ -13,7 +14,7 @@ import type {
   WaterStretch,
 } from '../../../course/sources/document/prepared-sources'
 import { collectPointListRefs, pointsIdOf } from '../../../course/sources/document/source-refs'
-import type { TracedBridge } from '../../../course/sources/map/map-context'
+import type { TracedBridge, WaterwayLine } from '../../../course/sources/map/map-context'
 import { customAssetTags } from '../../../course/sources/map/placed-objects'
 import { sourcesFromRows } from '../../../course/sources/trace/sources-from-rows'
 import type { CourseRows } from '../../../course/sources/trace/trace-input'
@@ -196,6 +197,30 @@ test('the edge of a shore is set where the same draft has drawn it', async () =>
   expect(reeds).toBe(3)
   await putBack(courseId)
   expect((await readCourse()).traced.sources).toEqual(traced.sources)
+})
+
+test('a width set at a node of a stream holds over the one that the map gives it', async () => {
+  const { traced } = await readCourse()
+  const points: Point[] = [
+    [300, 700],
+    [300, 800],
+    [300, 900],
+  ]
+  const stream = { kind: 'stream', tags: { waterway: 'stream', width: '4' } }
+  const value = { ...stream, points: { $pts: 'line' } }
+  const slot = 'osmCtx.waterwayLines'
+  const pointLists = [{ id: 'line', points }]
+  await submit(courseId, [{ op: 'add', unitId: 'drawn', slot, value, pointLists }], traced)
+
+  const mapped = await readCourse()
+  const { id: unitId, value: read } = mapped.units.findLast(unit => unit.slot === slot)!
+  const widened = { ...(read as object), widthsM: [null, 9, null] }
+  await submit(courseId, [{ op: 'unit', unitId, value: widened }], mapped.traced)
+
+  const after = (await readCourse()).units.find(({ id }) => id === unitId)!
+  const { tags, widthSamples } = after.value as WaterwayLine
+  const built = halfWidths(points, { osmTags: tags, widthSamples })
+  expect(built).toEqual([near(2), near(4.5), near(2)])
 })
 
 // A square with one rounded corner, in a place of its own.
