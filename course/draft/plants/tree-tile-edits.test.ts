@@ -185,7 +185,7 @@ test('the mix gives a type to the trees that have none of their own in the draft
   const [oak, yucca] = ['Tree_Red_Oak', 'Tree_Yucca']
   const rows = tilesOf(tree(...a), tree(...b, { species: yucca }))
   const mixGives = (id: string, ...given: TreeEdit[]) =>
-    mixSpeciesAfterEdits(rows, edits(...given), null, [{ species: oak, weight: 1 }])(id)
+    mixSpeciesAfterEdits(rows, edits(...given), null, [{ species: oak, weight: 1 }], null)(id)
   const type = (id: string, species: string | null): TreeEdit => ({ op: 'species', id, species })
   const [bare, own] = [idAt(...a), idAt(...b)]
   expect([mixGives(bare), mixGives(own)]).toEqual([oak, null])

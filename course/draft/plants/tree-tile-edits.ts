@@ -1,5 +1,6 @@
 /** Lays a draft's tree edits onto the tiles that the trees are stored in. */
 import { memoizePerRecord } from '../../basics/memoize-per-record'
+import type { TurfTest } from '../../catalogs/surfaces/turf-test'
 import type { MixShare } from '../../catalogs/trees/regional-planting-mixes'
 import { speciesNumberOf } from '../../catalogs/trees/tree-numbers'
 import { boxesMeet, isInBox, ringBounds } from '../../geometry/canvas-geometry'
@@ -242,11 +243,12 @@ export function mixSpeciesAfterEdits(
   changes: readonly DraftChange[],
   canopyShift: CanopyShift | null,
   mix: readonly Readonly<MixShare>[],
+  onTurf: TurfTest | null,
 ): (id: string) => string | null {
   const names = new Map<string, string>()
   const edited = applyTreeEditsToTiles(rows, changes, canopyShift, names) ?? rows
   const namesNow = new Map([...names].map(([name, knownAs]) => [knownAs, name]))
-  return id => treeSpeciesForId(edited, namesNow.get(id) ?? id, mix, null)
+  return id => treeSpeciesForId(edited, namesNow.get(id) ?? id, mix, onTurf)
 }
 
 /** Of equally near ones the last. */

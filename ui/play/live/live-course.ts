@@ -3,6 +3,7 @@
 import { memoizeLatest } from '../../../course/basics/memoize-latest'
 import { memoizePerRecord } from '../../../course/basics/memoize-per-record'
 import { lookTreeMix } from '../../../course/catalogs/look/course-look'
+import { onTurfTest, type TurfTest } from '../../../course/catalogs/surfaces/turf-test'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
 import { layerOpsOnly } from '../../../course/draft/changes/change-keys'
 import type { LayerChange, Offset, ShapeRow } from '../../../course/draft/changes/draft-change'
@@ -195,11 +196,16 @@ export function editedCourse(
   const changes = layerOpsOnly(batchesInForce(draft.map).flat())
   const tiles = treeTiles?.tiles ?? []
   const shift = canopyShift(draft.align.canopy?.offset, canopyLaid)
+  const frame = frameInForce(doc.frame, draft.align.survey?.offset)
   const trees = () =>
     treeLookup(tiles, treeChanges(changes.filter(({ op }) => op === 'tree')), shift)
-  const mixSpecies = once(() =>
-    mixSpeciesAfterEdits(tiles, changes, shift, mixOf(look.treeMix, look.treePreset)),
-  )
+  const mixSpecies = once(() => {
+    const mix = mixOf(look.treeMix, look.treePreset)
+    const onTurf = onTurfTest((course.shapes ?? stored).features, mix)
+    const toCanvas = toCanvasOf(frame)
+    const isOnTurf: TurfTest | null = onTurf && (([lon, lat]) => onTurf(toCanvas(lon, lat)))
+    return mixSpeciesAfterEdits(tiles, changes, shift, mix, isOnTurf)
+  })
   const standing = () => applyRockEdits(rocks ?? [], changes)
   const names = shapeNames ?? namesInGame(doc.courseId, stored)
   const { lists } = gameShapes(course.shapes ?? stored, names)
@@ -208,7 +214,7 @@ export function editedCourse(
     draft,
     // The map's value follows the draft a little later.
     sources: course.latest().sources ?? null,
-    frame: frameInForce(doc.frame, draft.align.survey?.offset),
+    frame,
     storedGround: ground,
     areas: treeAreas && (() => foldTreeAreaOps(treeAreas, treeEditsOf(changes))),
     holeLayouts: (course.shapes ?? stored).layouts,

@@ -105,6 +105,24 @@ test('a course opens in the game with its draft, and an edit is there a moment l
   stop()
 })
 
+test('trees without a species of their own follow the tree style in the game', async () => {
+  const { studio, host, link, pass, openGame, stop } = await openLink()
+  const treeTiles = { blocks: [], tiles: [] }
+  const show = () => link.update({ ...loaded, course: { ...studio.course(), treeTiles } })
+  await openGame()
+  const worldLocation = [...canvasToGame([300, 300], 1000), 0]
+  host.game().edit({ kind: 'add', category: 'Trees', worldLocation })
+  await pass(1000)
+  show()
+  await pass(2000)
+  host.written.length = 0
+  studio.course().setLook({ treePreset: 'mojave' })
+  show()
+  await pass(1500)
+  expect(host.written).toContain('.studio_trees.dat')
+  stop()
+})
+
 test('a look that could not be written goes to the game with the next change', async () => {
   const { studio, host, link, show, pass, openGame, stop } = await openLink()
   await openGame()

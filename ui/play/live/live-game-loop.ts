@@ -146,13 +146,15 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     /** The course as the studio shows it now. */
     update(next: LiveCourse) {
       live = next
-      const { shapes, stored, layerChanges, treeTiles } = next.course
+      const { shapes, stored, layerChanges, treeTiles, look } = next.course
       const { align, slot } = readDraft()
       const parts = [
         shapes,
         stored,
         layerChanges,
         treeTiles,
+        look.treeMix,
+        look.treePreset,
         next.ground,
         next.rocks,
         next.canopyLaid,
