@@ -32,3 +32,18 @@ test('the search fields say what the lines were searched by, also after "Back"',
   expect(message.value).toBe('first')
   await page.close()
 })
+
+test('the kind of id stays when a search goes without one', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ lines: [], start: 0, end: 0 }))
+  const page = await openAt('/?app=game&sessionId=a', <LogsViewer />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  const id = page.find('[aria-label=Id]') as HTMLInputElement
+  await page.type(id, '')
+  await page.click(page.button('Search'))
+  await page.goesTo('/?app=game')
+  await page.type(id, 'b')
+  await page.click(page.button('Search'))
+  await page.goesTo('/?app=game&sessionId=b')
+  await page.close()
+})

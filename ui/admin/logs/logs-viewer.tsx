@@ -38,7 +38,11 @@ export function LogsViewer() {
   const searched = { ...idFilterOf(params), text: params.get('text') ?? '' }
   const [typed, setTyped] = useState({ searched, form: searched })
   // What is typed stays until other lines are searched for, as "Back" does.
-  if (!isSame(typed.searched, searched)) setTyped({ searched, form: searched })
+  if (!isSame(typed.searched, searched)) {
+    // Without an id the address tells no kind of one.
+    const { key } = searched.id ? searched : typed.form
+    setTyped({ searched, form: { ...searched, key } })
+  }
   const { form } = typed
   const type = (change: Partial<typeof form>) =>
     setTyped({ searched, form: { ...form, ...change } })
