@@ -145,13 +145,14 @@ test('finding looks at names, kinds, groups and sources, and into folded groups'
       { id: 'g', label: 'Greens', ids: ['a', 'b'] },
       { id: 't', label: 'Tees', ids: ['c'] },
     ],
-    origin: (id: string) => (id === 'b' ? 'OpenStreetMap' : null),
+    origin: (id: string) => (id === 'b' ? 'OpenStreetMap' : 'Drawn in Greenloft'),
     kindWords: (id: string) => (id === 'c' ? 'Bunker sand trap' : undefined),
     folded: new Set(['g']),
   }
   const found = (find: string) =>
     shapeListRows({ ...list, find }).map(row => (row.kind === 'group' ? row.group.label : row.id))
   expect(found('')).toEqual(['Greens', 'Tees', 'c'])
+  expect(found('green')).toEqual(['Greens', 'a', 'b'])
   expect(found('green 7')).toEqual(['Greens', 'a'])
   expect(found('osm')).toEqual(['Greens', 'b'])
   expect(found('Bunkers')).toEqual(['Tees', 'c'])

@@ -52,7 +52,9 @@ export function shapeListRows({
     const found = group.ids.flatMap((id): Extract<ShapeListRow, { kind: 'shape' }>[] => {
       const title = titles.get(id) ?? id
       const source = origin?.(id) || null
-      const words = [title, kindWords?.(id), group.label, source, source && originLabel(source)]
+      // "green" is no word for what was drawn here.
+      const from = source?.replace(' in Greenloft', '')
+      const words = [title, kindWords?.(id), group.label, from, source && originLabel(source)]
       const text = words.filter(Boolean).join(' ').toLowerCase()
       const matches = terms.every(term => text.includes(term))
       return matches ? [{ kind: 'shape', id, title, origin: source }] : []
