@@ -12,6 +12,7 @@ import {
   formatKilometres,
   raisedHorizon,
   type SurroundingSizes,
+  surroundingsLimits,
 } from './surroundings-sizes'
 
 /** Sides that are left out stay as they are. */
@@ -106,11 +107,15 @@ function chosen(
 ): Chosen {
   const { mode, innerMeters, outerMeters, horizonMeters } = current
   if (choice.auto === undefined) {
+    // Players see the square round the footprint of the draft; the course keeps that round its own.
+    const outer =
+      choice.outerMeters === undefined
+        ? outerMeters
+        : Math.min(surroundingsLimits.most, choice.outerMeters - grownBy)
     return {
       mode: 'manual',
-      // Players see the square round the footprint of the draft; the course keeps that round its own.
-      outerMeters: choice.outerMeters === undefined ? outerMeters : choice.outerMeters - grownBy,
-      horizonMeters: choice.horizonMeters,
+      outerMeters: outer,
+      horizonMeters: raisedHorizon(choice.horizonMeters, outer),
     }
   }
   if (!view) throw new Error("What is seen from the course isn't measured")

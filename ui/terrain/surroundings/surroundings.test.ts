@@ -109,6 +109,16 @@ test('a size chosen round a longer footprint of the draft is the size that it ge
   ])
 })
 
+test.each([
+  [2000, { outerMeters: 2400, horizonMeters: 3000 }],
+  [16_000, { outerMeters: 16_000, horizonMeters: 16_000 }],
+])('%i m chosen round a shorter footprint of the draft keep to the limits', (side, sizes) => {
+  const changes = [canvasChange(plan(800), plan(1200))]
+  const choice = { outerMeters: side, horizonMeters: side }
+  const after = withSurroundingsChoice(stateOf(), changes, choice, plan(1200))
+  expect(after[1]).toMatchObject(sizes)
+})
+
 test('a moved footprint gives up a size set by hand when its surroundings are automatic again', () => {
   const state = stateOf({ mode: 'auto' })
   const moved = canvasChange(plan(2200), plan(1200))
