@@ -122,9 +122,9 @@ test('the next step shows the same place, and asks before a half-drawn shape is 
         .innerText(),
       10,
     )
-  // Without the surroundings, which are several times as wide.
+  // Without the surroundings, which are several times as wide, as "Reset" shows it.
   const opened = await zoom()
-  expect(opened).toBeGreaterThan(200)
+  expect(opened).toBe(100)
   await page.mouse.move(x, y)
   for (let notch = 0; notch < 10; notch++) await page.mouse.wheel(0, -300)
   await expect.poll(zoom).toBeGreaterThan(2.5 * opened)

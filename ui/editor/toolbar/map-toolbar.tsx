@@ -2,7 +2,7 @@ import { type ReactNode, useSyncExternalStore } from 'react'
 import { showAll, toolCommands } from '../editor-commands'
 import { useEditorSession } from '../editor-session-context'
 import type { EditorTool } from '../editor-state'
-import { useEditorState } from '../editor-store'
+import { courseView, useEditorState } from '../editor-store'
 import styles from './map-toolbar.module.css'
 import { ToolbarButton, ToolbarGroup } from './toolbar-button'
 import { ToolbarIcon } from './toolbar-icon'
@@ -21,11 +21,13 @@ type MapToolbarProps = {
 export function MapToolbar(props: MapToolbarProps) {
   const { availableTools, afterTools, history, trailing, children } = props
   const { session } = useEditorSession()
-  const { viewport } = session.editor
+  const { viewport, canvasSize } = session.editor
   const activeTool = useEditorState(state => state.activeTool)
+  // Against what "Reset" shows.
+  const { zoom: wholeCourse } = courseView(canvasSize, session.view.extent)
   // Not the whole view, which changes with every frame of a pan.
   const zoomPercent = useSyncExternalStore(viewport.subscribe, () =>
-    Math.round(viewport.get().zoom * 100),
+    Math.round((viewport.get().zoom / wholeCourse) * 100),
   )
   const shown = toolCommands.filter(({ id }) => !availableTools || availableTools.includes(id))
   return (
