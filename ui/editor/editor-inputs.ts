@@ -1,5 +1,6 @@
 /** What a page that shows the map editor gives it, hears from it and may ask of it. */
 import type { ReactNode } from 'react'
+import type { OsmTags } from '../../course/catalogs/osm-element'
 import type { Point } from '../../course/geometry/point'
 import type { LayoutFeature, RenderType } from '../../course/layout/layout-document'
 import type { ValueStore } from '../frame/value-store'
@@ -32,6 +33,8 @@ export interface ShapeListInput {
   origin?: (id: string) => string | null | undefined
   /** What players may call it, besides its title. */
   kindWords?: (id: string) => string | undefined
+  /** The map tags that the shape has without the draft; null for a new one. */
+  storedTags?: (id: string) => OsmTags | null | undefined
   groups?: readonly { id: string; label: string; ids: readonly string[] }[]
   /** The shape that a row stands for, where its own cannot be selected. */
   selects?: (id: string) => string

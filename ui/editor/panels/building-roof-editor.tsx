@@ -13,6 +13,7 @@ import {
   roofValueOrigin,
 } from '../../../course/catalogs/buildings/roof-tags'
 import { compassWord, roofShapeLabels } from '../../../course/catalogs/buildings/roof-words'
+import type { OsmTags } from '../../../course/catalogs/osm-element'
 import type { LayoutFeature } from '../../../course/layout/layout-document'
 import { CompactSelect } from '../compact-select'
 import type { FeatureUpdates } from '../editor-state'
@@ -60,22 +61,28 @@ export function TagOriginRow({ label, origin }: { label: string; origin: Origin 
 
 type BuildingRoofEditorProps = {
   shape: LayoutFeature
+  /** Without the draft; null for a new building. */
+  storedTags?: OsmTags | null
   update: (updates: FeatureUpdates) => void
 }
 
-export function BuildingRoofEditor({ shape, update }: BuildingRoofEditorProps) {
+export function BuildingRoofEditor({ shape, storedTags, update }: BuildingRoofEditorProps) {
   const { points, osmTags, roofFaces, buildingRow } = shape
   const model = useMemo(() => roofModel(points, osmTags), [points, osmTags])
   const roof = roofShapeOf(osmTags?.['roof:shape'])
   // Measured faces would hide every change.
   const edit = (changes: RoofEdit) =>
     update({ osmTags: applyRoofEdit(osmTags, changes), roofFaces: undefined })
-  const row = (label: string, key: RoofTagKey, control: ReactNode) => (
-    <div className={styles.group}>
-      <TagOriginRow label={label} origin={roofValueOrigin(key, osmTags, buildingRow)} />
-      {control}
-    </div>
-  )
+  const row = (label: string, key: RoofTagKey, control: ReactNode) => {
+    const isJustSet = storedTags !== undefined && storedTags?.[key] !== osmTags?.[key]
+    const record = isJustSet ? { edited: [key] } : buildingRow
+    return (
+      <div className={styles.group}>
+        <TagOriginRow label={label} origin={roofValueOrigin(key, osmTags, record)} />
+        {control}
+      </div>
+    )
+  }
   return (
     <fieldset className={styles.plainGroup} aria-label="Height and roof">
       {row(

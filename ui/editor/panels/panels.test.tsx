@@ -214,3 +214,14 @@ test('setting a roof value drops the measured roof', async () => {
     { osmTags: { 'roof:shape': 'gabled', 'roof:angle': '35' }, roofFaces: undefined },
   ])
 })
+
+test('a height that was just set is told as set by a player, not as measured', async () => {
+  const osmTags = { height: '6', 'roof:shape': 'flat' }
+  const buildingRow = { id: 'a', measured: ['height' as const, 'roof:shape' as const] }
+  const building = shape('a', { surface: 'houses', osmTags, buildingRow })
+  const storedTags = { ...osmTags, height: '5' }
+  const screen = await openScreen(
+    <BuildingRoofEditor shape={building} storedTags={storedTags} update={() => {}} />,
+  )
+  expect(screen.text()).toMatch(/Roof\s*measured.*Height\s*set by a player/s)
+})

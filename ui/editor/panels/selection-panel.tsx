@@ -40,6 +40,7 @@ type Selected = { selected: SelectedShapes }
 
 /** The settings of what a step is about, before the tools. */
 function OwnCard({ selected: { shapes, update, updateEach } }: Selected) {
+  const { shapeList } = useEditorScreen().inputs
   const surface = commonValue(shapes, shape => shape.surface)
   const [first] = shapes
   if (!first || !surface || !ownCardSurfaces.has(surface)) return null
@@ -58,7 +59,14 @@ function OwnCard({ selected: { shapes, update, updateEach } }: Selected) {
         updateEach={updateEach}
         sourcesOnly
       />
-      {hasRoof && <BuildingRoofEditor key={first.id} shape={first} update={update} />}
+      {hasRoof && (
+        <BuildingRoofEditor
+          key={first.id}
+          shape={first}
+          storedTags={shapeList?.storedTags?.(first.id)}
+          update={update}
+        />
+      )}
     </section>
   )
 }

@@ -62,6 +62,7 @@ export function useMapStepList(
           const shape = byId(shapes.features).get(id)
           return shape && shapeKindWords(shape, shapes.sources.get(id)?.role)
         },
+        storedTags: (id: string) => stored && (byId(stored.features).get(id)?.osmTags ?? null),
         selects: (id: string) => shapeToSelect(shapes, id),
         onRename(id: string, name: string) {
           const now = latest()
@@ -71,6 +72,6 @@ export function useMapStepList(
           }
         },
       },
-    [list, areas, renameArea, originOf, shapes, latest, apply],
+    [list, areas, renameArea, originOf, shapes, stored, latest, apply],
   )
 }
