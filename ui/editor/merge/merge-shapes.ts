@@ -2,11 +2,17 @@
 
 import { surfaceWord } from '../../../course/catalogs/surfaces/surface-classes'
 import { closeRing, pointSegmentDistance } from '../../../course/geometry/canvas-geometry'
-import type { Point, Ring } from '../../../course/geometry/point'
+import type { Line, Point, Ring } from '../../../course/geometry/point'
 import { type Polygon, unionPolygons } from '../../../course/geometry/polygon-operations'
 import { ringArea } from '../../../course/geometry/ring-area'
 import type { LayoutFeature } from '../../../course/layout/layout-document'
-import { defaultTension, isClosed, isStraightSegment } from '../bezier/bezier-controls'
+import {
+  defaultTension,
+  isClosed,
+  isStraightSegment,
+  straightPair,
+  validControls,
+} from '../bezier/bezier-controls'
 import { pointDistance } from '../canvas/hit-tests'
 import { seededControls } from '../new-shape'
 import { newShapeOf } from '../shape-transforms'
@@ -123,7 +129,8 @@ export function mergedShape(
   const [first] = shapes
   if (!first || outlines.length < 2) return null
   const { rings, sources } = unionWithToleranceLadder(outlines)
-  const points = bridgeRings(rings.map(ring => reinsertSourcePoints(ring, sources)))
+  const areas = rings.map(ring => reinsertSourcePoints(ring, sources))
+  const points = bridgeRings(areas)
   if (!points || points.length < 3) return null
   const { surface, curveEnabled, curveMode, curveTension: tension = defaultTension } = first
   const hasHandles = curveEnabled && (curveMode === 'bezier' || curveMode === 'arc')
@@ -131,12 +138,42 @@ export function mergedShape(
   const isStraight = shapes.every(shape =>
     shape.points.every((_, i) => isStraightSegment(shape, i)),
   )
-  const edgeStyle = isStraight ? 'straight' : 'curved'
+  const style = { edgeStyle: isStraight ? 'straight' : 'curved', tension } as const
+  const controls =
+    areas.length > 1
+      ? controlsApart(points, areas, shapes, style)
+      : seededControls(points, true, style)
   return {
     ...first,
     ...newShapeOf(...shapes),
     name: `${surfaceWord(surface)}_${shapeCount + 1}`,
     points,
-    bezierControls: hasHandles ? seededControls(points, true, { edgeStyle, tension }) : undefined,
+    bezierControls: hasHandles ? controls : undefined,
   }
+}
+
+/**
+ * Areas that lie apart keep their curves, and those that became one get new ones. The ways between them
+ * are straight, so that nothing opens there.
+ */
+function controlsApart(
+  points: Ring,
+  areas: readonly Ring[],
+  shapes: readonly LayoutFeature[],
+  style: Parameters<typeof seededControls>[2],
+): Line[] {
+  const curves = new Map<string, Line>()
+  const add = (ring: Ring, controls: readonly Line[]) => {
+    for (const [index, [a, b]] of edgesOf(ring).entries()) {
+      curves.set(`${a} ${b}`, controls[index]!)
+      curves.set(`${b} ${a}`, controls[index]!.toReversed())
+    }
+  }
+  for (const area of areas) add(area, seededControls(area, true, style))
+  for (const shape of shapes) {
+    const controls = validControls(shape)
+    const isWhole = edgesOf(shape.points).every(([a, b]) => curves.has(`${a} ${b}`))
+    if (controls && isWhole) add(shape.points, controls)
+  }
+  return edgesOf(points).map(([a, b]) => curves.get(`${a} ${b}`) ?? straightPair(a!, b!))
 }

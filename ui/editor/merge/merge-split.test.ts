@@ -89,6 +89,16 @@ test('areas with straight edges keep them as they become one', () => {
   expect(ringArea(sampledOutline(merged))).toBeCloseTo(200)
 })
 
+test('round areas that lie apart keep their curves, with nothing between them', () => {
+  const bunkers = [0, 30].map(x => {
+    const points = octagon.map((point): Point => [x + 5 * point[0], 5 * point[1]])
+    const curve = { curveEnabled: true, curveTension: 0 }
+    return { ...toBezierFeature(shape(`${x}`, { points, ...curve })), curveTension: 0.5 }
+  })
+  const areas = [...bunkers, mergedShape(bunkers, 2)!].map(one => ringArea(sampledOutline(one)))
+  expect(areas[2]).toBeCloseTo(areas[0]! + areas[1]!)
+})
+
 test('only areas of one surface are merged', () => {
   expect(canMerge([shape('a'), shape('b')])).toBe(true)
   expect(canMerge([shape('a'), shape('b', { surface: 'green' })])).toBe(false)
