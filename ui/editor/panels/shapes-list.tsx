@@ -144,7 +144,7 @@ function GroupRow({ row: { group, count, folded }, isFinding, onFold }: GroupRow
       title={folded && !isFinding ? `Show ${label}'s shapes` : `Fold ${label} away`}
       onClick={onFold}
     >
-      {folded ? '▸' : '▾'} {label} <span className={styles.count}>{count}</span>
+      {folded ? '▸' : '▾'} {label} <span className={styles.count}>{count.toLocaleString()}</span>
     </button>
   )
 }
