@@ -6,6 +6,7 @@ import { saveSession } from '../../frame/session'
 import { openAt, testAccount } from '../../frame/test-app'
 import { useHeadList } from '../../play/directory/use-head-list'
 import { DeleteBuildButton } from './delete-build-button'
+import { useCourseVersions } from './use-course-versions'
 
 async function deleteBuild(status: number) {
   vi.stubGlobal('fetch', async () =>
@@ -82,6 +83,33 @@ test("a deleted build leaves the list of the player's courses", async () => {
   await page.click(page.button('Delete'))
   await page.click(page.button('Delete build'))
   await page.shows('0 of your courses')
+  await page.close()
+})
+
+function PublishStep() {
+  const { published } = useCourseVersions('b1')
+  return published.data && <p>Published versions</p>
+}
+
+test('the page of a deleted build asks for it no more', async () => {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async (address: string, { method = 'GET' }: RequestInit = {}) => {
+    asked.push(`${method} ${new URL(address, location.href).pathname}`)
+    return Response.json({ items: [] })
+  })
+  const page = await openAt(
+    '/guide',
+    <>
+      <DeleteBuildButton projectId="b1" title="Pine Hill" />
+      <PublishStep />
+    </>,
+    { accounts: [testAccount('p')] },
+  )
+  await page.shows('Published versions')
+  await page.click(page.button('Delete'))
+  await page.click(page.button('Delete build'))
+  await page.goesTo('/app/courses')
+  expect(asked).toEqual(['GET /api/courses/b1/versions', 'DELETE /api/courses/b1'])
   await page.close()
 })
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { courseKey } from '../../courses/course-queries'
+import { courseKey, directoryQueryKeys } from '../../courses/course-queries'
 import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { useHostJobs } from '../../frame/host-job'
@@ -9,7 +9,6 @@ import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { showToast } from '../../kit/toast'
 import { worksOn } from '../host-work'
-import { staleAfterPublishing } from './stale-after-publishing'
 
 /** Deletes a player's own build of a course, with what it left on this machine. */
 export function DeleteBuildButton({ projectId, title }: { projectId: string; title: string }) {
@@ -19,7 +18,12 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
   const { mutate, isPending } = useWrite({
     mutationKey: ['delete-build', projectId],
     write: () => deleteBuild(projectId),
-    stale: [...staleAfterPublishing, courseKey('directory-editable-card')],
+    // Not what is read of the build itself: its page stays until the next one is there.
+    stale: [
+      directoryQueryKeys.all,
+      courseKey('directory-user-courses'),
+      courseKey('directory-editable-card'),
+    ],
     onSaved() {
       showToast(`${title} is deleted`, 'success')
       setAsking(false)
