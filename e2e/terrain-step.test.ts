@@ -36,6 +36,11 @@ test('a footprint is moved, its terrain built after a change of mind, and the co
   await undo.click()
   await expect.poll(() => longitude.inputValue()).toBe('9.05')
   expect(await undo.isEnabled()).toBe(false)
+  // The map went along with a typed centre, and comes back with the footprint.
+  await longitude.fill('9.5')
+  await page.keyboard.press('Enter')
+  await undo.click()
+  await expect.poll(async () => Math.round((await handle.boundingBox())!.x)).toBe(Math.round(x))
   // The map's pictures come from a server on this machine, which has no certificate.
   expect(launcher.log()).not.toContain('Mixed Content')
 

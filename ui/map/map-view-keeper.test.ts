@@ -51,6 +51,13 @@ test('the zoom is told against the opening view', () => {
   expect(heard).toBe(2)
 })
 
+test('a place is in sight until the map leaves it', () => {
+  const keeper = keeperAt()
+  expect(keeper.controller.isInSight(opening.origin)).toBe(true)
+  keeper.view.set(panBy(keeper.view.get(), 301, 0))
+  expect(keeper.controller.isInSight(opening.origin)).toBe(false)
+})
+
 test('a zoom holds the point under the pointer, and ends at its limits', () => {
   const view = { panX: 40, panY: -10, zoom: 2 }
   const next = zoomAbout(view, 1.15, [30, 20])

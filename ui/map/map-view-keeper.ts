@@ -19,6 +19,7 @@ export type MapViewController = {
   subscribe(listener: () => void): () => void
   /** Against the opening view, as a whole number. */
   zoomPercent(): number
+  isInSight(place: LatLon): boolean
   /** Back to the opening view. */
   reset(): void
 }
@@ -50,6 +51,14 @@ export class MapViewKeeper {
       if (!this.opening || !isShown(this.size)) return 100
       const opening = openingView(this.opening, this.size).zoom
       return Math.round((this.view.get().zoom / Math.max(opening, 1e-12)) * 100)
+    },
+    isInSight: place => {
+      if (!this.opening || !isShown(this.size)) return true
+      const { panX, panY, zoom } = this.view.get()
+      const [x, y] = lonLatToScene(place, this.opening.origin)
+      const { width, height } = this.size
+      const [right, down] = [panX + zoom * x, panY + zoom * y]
+      return right >= 0 && right <= width && down >= 0 && down <= height
     },
     reset: () => {
       if (!this.opening || !isShown(this.size)) return

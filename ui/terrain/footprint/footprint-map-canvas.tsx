@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { LayoutFeature } from '../../../course/layout/layout-document'
 import type { LatLon, Ring } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'
@@ -9,6 +9,7 @@ import type { CourseImagery } from '../../map/course-imagery'
 import { MapCanvas, type MapScene, type StoredTileLayer } from '../../map/map-canvas'
 import { lonLatToScene, sceneToLonLat } from '../../map/map-scene'
 import { storedTileLookup } from '../../map/map-tiles'
+import type { MapViewController } from '../../map/map-view-keeper'
 import type { ViewerArea } from '../viewer-area'
 import { FootprintDrawing, FootprintSceneContext, type SurveyCoverage } from './footprint-drawing'
 import styles from './footprint-map-canvas.module.css'
@@ -84,6 +85,15 @@ export function FootprintMapCanvas(props: FootprintMapCanvasProps) {
   }
   const canMove = onMove !== undefined
 
+  const [view, setView] = useState<MapViewController | null>(null)
+  const lat = plan?.center.lat
+  const lon = plan?.center.lon
+  // Undo may bring the footprint back to a place that the map has left.
+  useEffect(() => {
+    if (lat === undefined || lon === undefined || isDragging) return
+    if (!view?.isInSight({ lat, lon })) view?.reset()
+  }, [view, lat, lon, isDragging])
+
   const { layout, shapes, loading, built, canvas } = golf
   const shown = useSameRecord({
     plan,
@@ -105,6 +115,7 @@ export function FootprintMapCanvas(props: FootprintMapCanvasProps) {
         openingCentre={plan?.center ?? frame ?? null}
         openingRadiusM={openingRadiusM}
         fitKey={fitKey}
+        onView={setView}
         tileLayers={tileLayers}
         onTapAt={onMove && (at => onMove(at, false))}
         onPointerMoveAt={
