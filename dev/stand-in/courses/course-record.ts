@@ -46,6 +46,7 @@ function editableCard(state: State, course: Course): EditableCard {
     cardField(course, table, rowId, name, seed)
   const fields = courseFields(course)
   const others = state.courses.filter(one => one.club === club && one !== course)
+  const build = state.publishedCourses.find(one => one.id === course.projectId)
   return {
     courseId: id,
     title: fields.name,
@@ -66,7 +67,7 @@ function editableCard(state: State, course: Course): EditableCard {
           builds: 0,
         },
       }),
-      userBuilt: course.projectId ? { projectId: course.projectId } : null,
+      userBuilt: build ? { projectId: build.id } : null,
       // A course of the editor project brings its own ground.
       ...(!course.projectId && {
         terrain: {
