@@ -34,6 +34,9 @@ const filesOf = (folder: string) =>
   readdirSync(worldOf(folder)).filter(name => name !== 'index.json')
 
 test('what players have done is there at the next start', async () => {
+  // Meanwhile nobody plays on in the round that is under way.
+  vi.useFakeTimers({ now: Date.now(), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   const folder = newFolder()
   const { ask, end } = await start(folder)
   const search = '/directory/search?limit=99'
