@@ -4,11 +4,13 @@ import { deflate } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { terrainSamples } from '../../../course/sources/terrain/terrain-grid'
 import { encodeTerrainTile } from '../../../course/sources/terrain/terrain-tile'
+import type { ImageryManifest } from '../../../server/types/course-imagery'
 import type { TileKey, TilePlan } from '../../../server/types/terrain-builds'
 import type { PackedTile } from '../../../server/types/terrain-canvas'
 import { playerAtStandIn } from '../player.fixture'
+import { sha256 } from '../world/course/ground-files'
 
-const { call, headers } = await playerAtStandIn()
+const { call, headers, server } = await playerAtStandIn()
 
 const courseId = '00000000-0000-4000-8000-000100000001'
 const compress = promisify<Uint8Array, Buffer>(deflate)
@@ -58,4 +60,13 @@ test('a tile is a stretch of its pack, told by its hash', async () => {
   const bytes = new Uint8Array(await answer.arrayBuffer())
   expect([answer.status, bytes.length]).toEqual([206, length])
   expect(createHash('sha256').update(bytes).digest('hex')).toBe(hash)
+})
+
+test('a course for labels has the pictures of its ground from the start', async () => {
+  const labelCourseId = '00000000-0000-4000-8000-950100000001'
+  const { manifests, packUrlTemplate } = await call(`/api/terrain/courses/${labelCourseId}/imagery`)
+  const manifest: ImageryManifest = await (await fetch(manifests[0].url)).json()
+  const [pack] = manifest.packs
+  const answer = await fetch(server.address + packUrlTemplate.replace('{pack}', pack))
+  expect(sha256(new Uint8Array(await answer.arrayBuffer()))).toBe(pack)
 })

@@ -37,29 +37,33 @@ export function askedSquare(query: URLSearchParams): TerrainSquare | undefined {
   return all.every(Number.isFinite) ? { center, innerMeters, outerMeters } : undefined
 }
 
+/** A course for labels lies on the ground of the one that it copies. */
+function finishedBuilds({ terrain, courses, labelCourses }: State, course: Course) {
+  const copiedId =
+    !courses.includes(course) && labelCourses.find(label => label.course === course)?.sourceId
+  return terrain.builds.filter(
+    ({ courseId, isComplete }) => isComplete && (courseId === course.id || courseId === copiedId),
+  )
+}
+
 export function findBuild(
-  { terrain }: State,
+  state: State,
   course: Course,
   square: TerrainSquare = ownSquare(course),
   datasetKey?: string | null,
 ): TerrainBuildRow | undefined {
-  return terrain.builds.findLast(
+  return finishedBuilds(state, course).findLast(
     build =>
-      build.isComplete &&
-      build.courseId === course.id &&
       squareKey(build.square) === squareKey(square) &&
       (!datasetKey || build.datasetKey === datasetKey),
   )
 }
 
 /** Pictures are fetched after the ground is built, and stay when only its surroundings change. */
-export const hasTracingImagery = ({ terrain }: State, course: Course) =>
-  terrain.builds.some(
-    ({ courseId, isComplete, square, record }) =>
-      isComplete &&
-      courseId === course.id &&
-      groundKey(square) === groundKey(ownSquare(course)) &&
-      record.hasOverlays === true,
+export const hasTracingImagery = (state: State, course: Course) =>
+  finishedBuilds(state, course).some(
+    ({ square, record }) =>
+      groundKey(square) === groundKey(ownSquare(course)) && record.hasOverlays === true,
   )
 
 /** The tiles of a level that touch a square. */

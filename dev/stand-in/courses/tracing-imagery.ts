@@ -57,7 +57,8 @@ export const tracingImageryRoutes: RouteGroup = {
       packOf(state, findCourse(state, params.id)).manifest,
     'GET /api/files/imagery-packs/:pack': async call => {
       const name = call.params.pack!.replace('.pack', '')
-      const painted = call.state.courses
+      const { courses, labelCourses } = call.state
+      const painted = [...courses, ...labelCourses.map(({ course }) => course)]
         .map(course => packs.get(course))
         .find(packed => packed?.manifest.packs[0] === name)
       return fileReply(call, painted?.pack ?? (await worldFile('great-heath.pack')))
