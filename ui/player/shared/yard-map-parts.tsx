@@ -86,7 +86,14 @@ function YardWords({ view }: { view: YardView }) {
           </text>
         ))}
       {rings.map(ring => (
-        <text key={ring} y={-ring} fontSize={text} strokeWidth={0.35 * text} textAnchor="middle">
+        <text
+          key={ring}
+          // A ring at the top edge has its own beneath those there.
+          y={ring > -top ? -ring : Math.max(-ring, top + 2.2 * text)}
+          fontSize={text}
+          strokeWidth={0.35 * text}
+          textAnchor="middle"
+        >
           {yardsText(ring)}
         </text>
       ))}
