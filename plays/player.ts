@@ -336,8 +336,6 @@ export async function playerAt(
         .draft()
         .submitNow([{ op: 'surroundings', mode: 'manual', outerMeters, horizonMeters: null }], '')
       editor.renew()
-      // What was edited before it can no longer be undone on the card.
-      isReloaded = true
       const { items } = await line.history.versions(courseId)
       if (items[0]) versions.push({ before, version: items[0] })
       expectSame('with new surroundings', shown, shownIn(studio))

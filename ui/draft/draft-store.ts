@@ -35,6 +35,7 @@ import {
   noteEdit,
   noteEditElsewhere,
   notesAfterJoin,
+  notesAfterSurroundings,
   notesOfMapReworded,
   notesReworded,
   redoStep,
@@ -353,6 +354,15 @@ export function createDraftStore(
     if (published.length > 0 && !isAwaited) course.onSubmitFound?.()
   }
 
+  /** Undo would bring back what was submitted, save for surroundings: no other edit builds on them. */
+  function notesSince(published: DraftNews['published'], content: DraftContent) {
+    const change = [state.notes, state.content, content] as const
+    if (published.length === 0) return notesAfterJoin(...change)
+    const submitted = published.flatMap(({ lists }) => lists.flat())
+    const isOther = submitted.length === 0 || submitted.some(({ op }) => op !== 'surroundings')
+    return isOther ? noNotes : notesAfterSurroundings(...change)
+  }
+
   /** Submitted edits stay visible until pages have read the course again. */
   function applyNews({ published, mine: rest, submittedDespiteUndo }: DraftNews) {
     const contentOf = (given: DraftLists) =>
@@ -366,7 +376,7 @@ export function createDraftStore(
     const content = { ...read, editedCells: withValueNames(read.editedCells), overruled }
     patch({
       content,
-      notes: published.length > 0 ? noNotes : notesAfterJoin(state.notes, state.content, content),
+      notes: notesSince(published, content),
       baseRevision: rest.baseRevision,
       ...(published.length > 0 && {
         unreadSubmits: [

@@ -126,6 +126,23 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
 })
 
+test('after surroundings went in alone, undo takes back what is still in the draft', async () => {
+  const { read, store } = await openDraft()
+  const place = { op: 'canvas', centerLon: 9, centerLat: 49, innerMeters: 1200 } as const
+  const surroundings = { op: 'surroundings', mode: 'manual', outerMeters: 5000 } as const
+  read().setLook([['grass', { value: 'bent', from: 'rye' }]])
+  read().setSlot('terrain', [{ ...place, outerMeters: 4000 }])
+  // A moved footprint takes its surroundings along.
+  read().setSlot('terrain', [{ ...place, outerMeters: 5000 }, surroundings])
+  await read().submitNow([surroundings], '')
+  expect(store.lists().flat()).toHaveLength(2)
+  read().undo(['terrain'])
+  expect(store.lists().flat()).toMatchObject([{ op: 'look' }])
+  expect(read().undoes(['terrain'])).toBeNull()
+  read().undo(['look'])
+  expect(store.lists()).toEqual([])
+})
+
 test('what a page began to read before a submit is read again with it', async () => {
   const { read, cache } = await openDraft()
   read().setSlot('layout', placed)

@@ -223,6 +223,17 @@ export function notesAfterJoin(
   return { ...notes, past: notes.past.flatMap(joined), undone: notes.undone.flatMap(joined) }
 }
 
+/**
+ * After surroundings were submitted alone. A footprint is taken back as a whole: each place that it had in
+ * the draft before came with the surroundings of that time.
+ */
+export function notesAfterSurroundings(...join: Parameters<typeof notesAfterJoin>): EditNotes {
+  const { count, past, undone } = notesAfterJoin(...join)
+  const isOther = ({ part }: EditNote) => part !== 'terrain'
+  const fitting = past.filter(note => isOther(note) || sameJson(note.state, []))
+  return { count, past: withoutVain(fitting, join[2]), undone: undone.filter(isOther) }
+}
+
 const withEditElsewhere = <Note extends EditNote>(
   note: Note,
   before: DraftContent,
