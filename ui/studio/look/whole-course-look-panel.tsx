@@ -13,7 +13,14 @@ export default function WholeCourseLookPanel(props: StepBodyProps) {
   const shared = { look: course.look, changes: course.lookChanges, setLook: course.setLook }
   return (
     <div className={styles.panel}>
-      <TurfSections {...shared} />
+      <TurfSections
+        {...shared}
+        setLook={fields => {
+          course.setLook(fields)
+          // The game, too, follows the thumb.
+          previewLook(fields)
+        }}
+      />
       {directoryId && (
         <FlagStylePanel
           {...shared}
