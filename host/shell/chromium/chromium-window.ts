@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { withoutQueries } from '../../../bridge/without-queries'
 import type {
   RequestHeaderHook,
@@ -28,6 +29,10 @@ export interface WindowSetup {
 export const bridgeSourceName = 'launcher-bridge.js'
 
 type Header = { name: string; value: string }
+type WindowPlace = {
+  windowId: number
+  bounds: { left: number; top: number; width: number; height: number; windowState?: string }
+}
 type ConsoleLevel = WindowEvents['console'][0]
 
 /**
@@ -92,6 +97,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         ],
       }),
       this.#call('Page.addScriptToEvaluateOnNewDocument', { source: this.setup.pageScript }),
+      this.#keepOnScreen().catch(error => console.warn('[window] its place:', error)),
     ])
     const { errorText } = await this.#call<{ errorText?: string }>('Page.navigate', {
       url: `${pageOrigin}/`,
@@ -253,11 +259,36 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     })
   }
 
+  #place(): Promise<WindowPlace> {
+    return this.#pipe.send('Browser.getWindowForTarget', { targetId: this.targetId })
+  }
+
+  /** The browser opens the window where the last one was, in its full size, even if that is beyond the screen. */
+  async #keepOnScreen(): Promise<void> {
+    if (this.setup.options.background) return
+    const { windowId, bounds } = await this.#place()
+    // Some desktops have maximized it already.
+    if (bounds.windowState !== 'normal') return
+    const { result } = await this.#call<{ result: { value: [number, number, number, number] } }>(
+      'Runtime.evaluate',
+      {
+        expression: '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]',
+        returnByValue: true,
+      },
+    )
+    const [screenLeft, screenTop, screenWidth, screenHeight] = result.value
+    if (!screenWidth || !screenHeight) return
+    const width = Math.min(bounds.width, screenWidth)
+    const height = Math.min(bounds.height, screenHeight)
+    const left = Math.max(screenLeft, Math.min(bounds.left, screenLeft + screenWidth - width))
+    const top = Math.max(screenTop, Math.min(bounds.top, screenTop + screenHeight - height))
+    const onScreen = { left, top, width, height }
+    if (isDeepStrictEqual({ ...bounds, ...onScreen }, bounds)) return
+    await this.#pipe.send('Browser.setWindowBounds', { windowId, bounds: onScreen })
+  }
+
   async #restore(): Promise<void> {
-    const { windowId, bounds } = await this.#pipe.send<{
-      windowId: number
-      bounds: { windowState?: string }
-    }>('Browser.getWindowForTarget', { targetId: this.targetId })
+    const { windowId, bounds } = await this.#place()
     // Any other window, a maximised one too, stays as it is.
     if (bounds.windowState !== 'minimized') return
     const restored = { windowState: 'normal' }
