@@ -64,7 +64,7 @@ export function useDraftedHoles(read: ReadLayout, dragged: DraggedElement | null
     const move = dragged && { key: dragged.key, ...dragged.at }
     return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)
   }, [readHoles, shownOrder, edits, dragged])
-  return { holes, numbers, order, editor }
+  return { holes, numbers, order, shownOrder, editor }
 }
 
 function useLayoutEditor(layout: DirectoryHoleLayout) {

@@ -2,6 +2,7 @@
 import { act, type PointerEvent } from 'react'
 import { expect, test } from 'vitest'
 import type { HoleElement } from '../../../course/draft/card/hole-edits'
+import { layoutParts } from '../../../course/draft/undo/edit-notes'
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
@@ -53,6 +54,7 @@ async function openLayout(more: Partial<DirectoryHoleLayout> = {}) {
   return {
     shown: () => editing,
     work: (task: (actions: LayoutActions) => void) => act(async () => task(editing.actions)),
+    undo: () => act(async () => source.read().undo(layoutParts)),
     changes: () => source.read().slot('layout'),
   }
 }
@@ -68,6 +70,15 @@ test('an open hole that gets another number stays open, and what is placed there
   expect(shown().active?.elements).toMatchObject([{ key: 'tee-1' }, { key: 'pin-1' }, pin])
   expect(changes()[0]).toMatchObject({ op: 'layoutAdd', holeNumber: 1 })
   expect(shown().placing).toBeNull()
+})
+
+test('an open hole that gets its number back by Undo stays open', async () => {
+  const { shown, work, undo } = await openLayout()
+  await work(({ selectHole }) => selectHole(3))
+  await work(({ moveHole }) => moveHole(2, 0))
+  expect(shown()).toMatchObject({ activeHole: 1, reveal: null })
+  await undo()
+  expect(shown()).toMatchObject({ activeHole: 3, reveal: { holeNumber: 3 } })
 })
 
 test('a key of undo lets go of what is dragged, which goes back', async () => {

@@ -6,7 +6,7 @@ import { useMarkerDrag } from './marker-drag'
 import type { Placing } from './placing'
 import { type ReadLayout, useDraftedHoles } from './use-drafted-holes'
 import { useHoleEdits } from './use-hole-edits'
-import { useOpenHole } from './use-open-hole'
+import { useOpenHole, useSameGround } from './use-open-hole'
 
 type Options = ReadLayout & { directoryId: string; greens: readonly Ring[] }
 
@@ -20,7 +20,9 @@ export function useLayoutEditing(options: Options) {
   const drafted = useDraftedHoles(options, dragged)
   const edits = useHoleEdits(options, drafted)
   const firstHole = layout.holes[0]?.holeNumber ?? null
-  const { activeHole, visits, reveal, open } = useOpenHole(directoryId, firstHole)
+  const opened = useOpenHole(directoryId, firstHole)
+  const { activeHole, visits, reveal, open } = opened
+  useSameGround(opened, drafted, layout)
   const [chosenKey, selectElement] = useState<string | null>(null)
   const [placing, setPlacing] = useState<Placing | null>(null)
   const [cursor, setCursor] = useState<LatLon | null>(null)
