@@ -23,7 +23,6 @@ const onEveryMap: readonly MapShortcut[] = [
   shortcutOf(redo),
   { keys: 'Scroll or pinch', what: 'Zoom' },
   { keys: 'Right-drag', what: 'Pan' },
-  shortcutOf(showAll),
 ]
 
 export const editorShortcuts: readonly MapShortcut[] = [
@@ -33,6 +32,7 @@ export const editorShortcuts: readonly MapShortcut[] = [
   { keys: 'Shift+click', what: "Add a point on the selected shape's edge" },
   ...shapeCommands.map(shortcutOf),
   ...onEveryMap,
+  shortcutOf(showAll),
 ]
 
 export const holePlacementShortcuts: readonly MapShortcut[] = [
@@ -40,4 +40,5 @@ export const holePlacementShortcuts: readonly MapShortcut[] = [
   { keys: 'Drag', what: 'Move what you pressed on; beside it, pan' },
   { keys: 'Esc', what: 'Stop placing' },
   ...onEveryMap,
+  { keys: '0', what: 'Show the open hole' },
 ]
