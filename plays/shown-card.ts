@@ -65,14 +65,14 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
     ),
   ]
   const names = new Map(tees.map(({ tee }) => [tee.id, teeName(editedCells, tee)]))
-  const sets = tees.map(({ tee, cells, isAdded }): Thing => {
+  const sets = tees.map(({ tee, cells }): Thing => {
     const isCombo = isComboTee(editedCells, tee)
     const ofHoles = cells.flatMap(({ hole, row }): (readonly [string, unknown])[] => {
       if (!row) return []
       const from = [`from on ${hole.number}`, names.get(playsFrom(editedCells, row) ?? '')] as const
       const own = { table: 'hole_tees', rowId: row.id, field: 'par' }
-      // The server works out how long a new combination is. Others keep what was typed for them, out of sight.
-      const isFound = isCombo && isAdded
+      // The server works out how long a combination is.
+      const isFound = isCombo
       return [
         from,
         [`yards on ${hole.number}`, isFound ? anything : shownYardage(editedCells, row)],

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
+import type { EditableCard } from '../../../server/types/directory-course'
 import { playerAtStandIn } from '../player.fixture'
 
 const { server, call, headers, submit } = await playerAtStandIn()
@@ -143,4 +144,25 @@ test('what is posted again because its answer was lost is done once', async () =
   expect(await notes()).toEqual([made])
   await post()
   expect(await notes()).toHaveLength(2)
+})
+
+test('the yardages of a combination are those of the tees that it plays from', async () => {
+  const readCard = (): Promise<EditableCard> => call(`${course}/editable-card`)
+  const { tees, holes } = await readCard()
+  const [black, blue] = tees
+  const playsFrom = Object.fromEntries(holes.map(({ number }) => [number, blue!.name!]))
+  await submit(courseId, [{ op: 'addTee', name: 'Mixed', isCombo: true, playsFrom }])
+
+  const cellOf = ({ yardages }: EditableCard, teeId: string) =>
+    yardages.find(cell => cell.teeId === teeId && cell.holeId === holes[0]!.id)!
+  const card = await readCard()
+  const mixed = card.tees.find(({ name }) => name === 'Mixed')!.id
+  const set = (teeId: string, field: string, value: string | number) => {
+    const { id: rowId } = cellOf(card, teeId)
+    return submit(courseId, [{ op: 'field', table: 'hole_tees', rowId, field, value, from: null }])
+  }
+  await set(blue!.id, 'yardage', 321)
+  expect(cellOf(await readCard(), mixed).yardage).toBe(321)
+  await set(mixed, 'playsFromTeeId', black!.id)
+  expect(cellOf(await readCard(), mixed).yardage).toBe(cellOf(card, black!.id).yardage)
 })

@@ -246,7 +246,12 @@ export const yardageRowId = (holeId: string, { row }: Pick<CourseTee, 'row'>) =>
 /** What a tee's card says of a hole. */
 export const yardsOf = (course: Course, hole: StoredHole, teeName: string): number => {
   const tee = course.tees.find(({ name }) => name === teeName)
-  const seed = hole.yardages[tee?.seedName ?? teeName] ?? 0
-  if (!tee) return seed
-  return cardField(course, 'hole_tees', yardageRowId(hole.id, tee), 'yardage', seed)
+  if (!tee) return hole.yardages[teeName] ?? 0
+  // Other tees that are made one keep what was typed for them.
+  const isCombo = tee.isCombo && cardField(course, 'tees', tee.id, 'isCombo', true)
+  const ownRow = yardageRowId(hole.id, tee)
+  const fromId = cardField<string | null>(course, 'hole_tees', ownRow, 'playsFromTeeId', null)
+  const playedFrom = (isCombo && course.tees.find(({ id }) => id === fromId)) || tee
+  const seed = hole.yardages[playedFrom.seedName ?? playedFrom.name] ?? 0
+  return cardField(course, 'hole_tees', yardageRowId(hole.id, playedFrom), 'yardage', seed)
 }
