@@ -70,6 +70,8 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
   const club = isNewClub ? null : card.club
   const rowId = club?.id ?? newClubRowId
   const region = held.place.state || held.place.country
+  // A club of its own stays in the town that the course is in, unless another is picked.
+  const isElsewhere = region !== (card.club?.state || card.club?.country)
 
   // A footprint that was just placed says where a new town would be.
   const footprint = terrain.find(isCanvasChange)
@@ -114,7 +116,7 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
           }}
           position={position}
         />
-        {isNewClub && !townId && region && (
+        {isNewClub && !townId && region && isElsewhere && (
           <p className={styles.pending}>Pick a town, too: without one, {region} is not kept.</p>
         )}
         {waitingTown && (
