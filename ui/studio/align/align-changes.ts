@@ -57,7 +57,8 @@ export function overlayChanges(
   })
 }
 
-const inMetres = (metres: number) => String(Math.round(Math.abs(metres) * 10) / 10)
+/** Rounded as in the draft's list. */
+const inMetres = (metres: number) => String(Number(Math.abs(metres).toFixed(1)))
 
 export function offsetText({ x, y }: MetreOffset): string {
   const parts = [
