@@ -174,16 +174,19 @@ export const courseRecordRoutes: RouteGroup = {
     'GET /api/directory/:id/clubs': ({ state, params, query }) => {
       const here = latLon(findCourse(state, params.id))
       const text = (query.get('q') ?? '').trim().toLowerCase()
-      const clubs = new Map(state.courses.map(course => [course.club, course]))
+      const clubs = new Set(state.courses.map(({ club }) => club))
       const found = [...clubs]
-        .filter(([{ name, city }]) => `${name} ${city}`.toLowerCase().includes(text))
-        .map(([{ id, name, city }, course]) => ({
-          id,
-          name,
-          city,
-          km: Math.round(kmBetween(here, latLon(course))),
-          courses: state.courses.filter(one => one.club.id === id && !one.isPractice).length,
-        }))
+        .filter(({ name, city }) => `${name} ${city}`.toLowerCase().includes(text))
+        .map(club => {
+          const courses = state.courses.filter(course => course.club === club)
+          return {
+            id: club.id,
+            name: club.name,
+            city: club.city,
+            km: Math.round(Math.min(...courses.map(course => kmBetween(here, latLon(course))))),
+            courses: courses.filter(({ isPractice }) => !isPractice).length,
+          }
+        })
         .sort((a, b) => a.km - b.km)
       return { items: found.slice(0, 20) }
     },
