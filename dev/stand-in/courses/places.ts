@@ -4,7 +4,7 @@ import type { FoundCity, FoundPlace, Region } from '../../../server/types/direct
 import { Refusal } from '../refusal'
 import type { RouteGroup } from '../routing'
 import type { State } from '../state'
-import { type Club, latLon } from '../world/course/course'
+import { type Club, type Course, latLon } from '../world/course/course'
 import { countries, states, type Town } from '../world/course/regions'
 
 const matching = (towns: Town[], text: string | null) =>
@@ -43,7 +43,7 @@ export const townsWithoutCourse = ({ courses, towns }: State) =>
 const streets = ['Fairway Road', 'Mill Lane', 'Harbour Street', 'Club Drive', 'Church Hill']
 
 /** Every street runs through every town. */
-function addressesLike({ towns }: State, text: string): FoundPlace[] {
+function placesLike({ towns, courses }: State, text: string): FoundPlace[] {
   const words = text
     .toLowerCase()
     .split(/[\s,]+/)
@@ -70,8 +70,17 @@ function addressesLike({ towns }: State, text: string): FoundPlace[] {
     postcode: null,
     bounds: { minLat: lat - 0.03, maxLat: lat + 0.03, minLon: lon - 0.05, maxLon: lon + 0.05 },
   })
-  return towns
-    .flatMap(town => [townPlace(town), ...streetsOf(town)])
+  const coursePlace = (course: Course): FoundPlace => ({
+    ...latLon(course),
+    address: null,
+    label: [...new Set([course.club.name, course.name])].join(', '),
+    city: course.club.city,
+    postcode: null,
+  })
+  return [
+    ...towns.flatMap(town => [townPlace(town), ...streetsOf(town)]),
+    ...courses.map(coursePlace),
+  ]
     .filter(({ label }) =>
       words.every(word => /^\d+$/.test(word) || label.toLowerCase().includes(word)),
     )
@@ -115,7 +124,7 @@ export const placeRoutes: RouteGroup = {
       return { city: { id: town.id, name } }
     },
     'GET /api/directory/geocode/search': ({ state, query }) => ({
-      places: addressesLike(state, query.get('q') ?? ''),
+      places: placesLike(state, query.get('q') ?? ''),
     }),
   },
 }
