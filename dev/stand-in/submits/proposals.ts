@@ -26,8 +26,10 @@ function addCourse({ state, account, body }: SignedInCall): Course {
   const town = cityId ? state.towns.find(({ id }) => id === cityId) : undefined
   const { lat, lon } = town ?? state.towns[0]!
   const center: Point = footprint ? [footprint.centerLon, footprint.centerLat] : [lon, lat]
+  const isNear = (one: Course) => kmBetween(latLon(one), { lat: center[1], lon: center[0] }) < 10
   const isAtClub = (one: Course) =>
-    one.club.name === clubName && kmBetween(latLon(one), { lat: center[1], lon: center[0] }) < 10
+    // Here, courses may lie far from the town that they belong to.
+    one.club.name === clubName && (one.club.city === town?.name || isNear(one))
   const club =
     (parent ?? state.courses.find(isAtClub))?.club ??
     newClub(randomUUID(), clubName ?? name, { address: address ?? '', city: town?.name ?? '' })
@@ -53,6 +55,7 @@ function addCourse({ state, account, body }: SignedInCall): Course {
     ...drawn,
     stage: 'waiting',
     isPractice: isPracticeFacility,
+    isNine: holes.length === 9 && state.courses.some(one => one.club === club && one.isNine),
     hasCard: holes.length > 0,
     designer: null,
     altitudeM: null,
