@@ -26,7 +26,7 @@ const moved = ([lon, lat]: readonly number[], metres: number): [number, number] 
 /** Each kind of edit that the history can tell, taken in turn by the versions. */
 const writers: Writer[] = [
   ({ id, number, par }) => [
-    `The club has made the ${number}th a par ${par}`,
+    `The club has made hole ${number} a par ${par}`,
     [
       {
         table: 'holes',
@@ -103,7 +103,7 @@ const writers: Writer[] = [
       { op: 'add', ref: 'new', tree: treeAt(green) },
     ]
     return [
-      `Trees by the ${number}th fell in the storm`,
+      `Trees by hole ${number} fell in the storm`,
       edits.map(edit => ({
         table: 'directory.tree_tiles',
         field: 'tree',
