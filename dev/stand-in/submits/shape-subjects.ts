@@ -84,7 +84,7 @@ function subjectOf(
   { slot, value }: Pick<SourceUnit, 'slot' | 'value'>,
   nameOf: (id: unknown) => string | undefined,
 ): Subject {
-  if (slot === 'groundSettings') return { kind: 'Course setting', title: settingLabel(value) }
+  if (slot === 'groundSettings') return { kind: 'Course settings', title: settingLabel(value) }
   const tags = isPlainObject(value) ? (value.tags as OsmTags) : null
   const title = isCustomAssetTags(tags) ? nameOf(tags!.assetId) : undefined
   return { kind: slotLabel(slot, value), title }
