@@ -9,7 +9,12 @@ import { isStepsSurface, pathSurfaces, stepsLabels } from '../../catalogs/surfac
 import { familyWords, parseTreeMix } from '../../catalogs/trees/tree-mix'
 import { singleSpeciesOf } from '../../catalogs/trees/tree-species-choice'
 import { speciesLabel } from '../../catalogs/trees/vegetation-catalog'
-import { isPenaltyAreaType, penaltyAreaLabels } from '../../sources/map/water-tags'
+import {
+  isPenaltyAreaType,
+  isWaterEdgeType,
+  penaltyAreaLabels,
+  waterEdgeLabels,
+} from '../../sources/map/water-tags'
 import { sameField, sameJson, spacingDefaults } from '../changes/canonical-value'
 import { roundedText, settingValueText } from './ground-setting-words'
 import { shiftWords } from './outline-words'
@@ -143,6 +148,9 @@ function ownWords(field: string, value: string): string | undefined {
       return schemeLabel(value)
     case 'hazardType':
       return isPenaltyAreaType(value) ? penaltyAreaLabels[value] : undefined
+    case 'edgeType':
+    case 'stretches':
+      return isWaterEdgeType(value) ? waterEdgeLabels[value] : undefined
     case 'surface':
       return stepsLabels.get(value) ?? titleWords(value)
     case 'type':
