@@ -232,7 +232,9 @@ function practise(dice: Dice, { id: courseId, name }: Course, index: number): St
       rawCarryYards: round(carry),
       rawOfflineYards: round(offline),
       offlineYards: round(offline * 1.05),
-      ballSpeed: round(club.speedMph * (0.25 + 0.75 * share) * (isMishit ? 0.88 : 1)),
+      ballSpeed: round(
+        club.speedMph * (0.25 + 0.75 * share) * (carry / (club.carry * share)) ** 0.4,
+      ),
       vla: round(club.launchDeg + bell(dice, 1)),
       hla: round((Math.atan2(offline, carry) * 180) / Math.PI),
       totalSpin: Math.round(club.spinRpm * (0.5 + 0.5 * share) + bell(dice, 230)),
