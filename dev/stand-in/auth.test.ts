@@ -12,13 +12,15 @@ const statusOf = async (method: string, path: string, login: string, body?: obje
   return (await fetch(server.address + path, init)).status
 }
 
-test('a saved bag comes back with the ids that it was given', async () => {
+test('a saved bag comes back with the ids that it was given, and the clubs that left it as removed', async () => {
   const { user } = await call('/api/profile/me')
-  const [club] = user.bagEntries
-  const bagEntries = [{ ...club, id: '8a0f6a5e-0000-4000-8000-000000000001' }]
+  const [club, left, ...others] = user.bagEntries
+  const bagEntries = [{ ...club, id: '8a0f6a5e-0000-4000-8000-000000000001' }, ...others]
   const save = { method: 'PATCH', headers, body: JSON.stringify({ bagEntries }) }
   await call('/api/profile/me', undefined, save)
-  expect((await call('/api/profile/me')).user).toEqual({ ...user, bagEntries })
+  const removed = [club, left].map(entry => ({ ...entry, deletedAt: expect.any(String) }))
+  const clubBuilds = [...user.clubBuilds, ...removed]
+  expect((await call('/api/profile/me')).user).toEqual({ ...user, bagEntries, clubBuilds })
 })
 
 test('only a login that is no longer good is answered with 401, and logins end one by one', async () => {

@@ -103,7 +103,12 @@ export const authRoutes: RouteGroup = {
       const { displayName, handedness, heightCm, ratingGender, bagEntries, clubBuilds } = body ?? {}
       const update = { displayName, handedness, heightCm, ratingGender, bagEntries, clubBuilds }
       const given = Object.entries(update).filter(([, value]) => value !== undefined)
+      const before = account.bagEntries
       Object.assign(account, Object.fromEntries(given))
+      // A club that leaves the bag can still be compared with others.
+      const left = before.filter(({ id }) => !account.bagEntries.some(entry => entry.id === id))
+      const deletedAt = new Date().toISOString()
+      account.clubBuilds = [...account.clubBuilds, ...left.map(club => ({ ...club, deletedAt }))]
       return profile(account)
     },
   },
