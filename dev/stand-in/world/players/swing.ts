@@ -8,7 +8,6 @@ import { bell } from './play-hole'
 const body: Record<string, [address: number, top: number, impact: number, spread: number]> = {
   pelvisTurn: [1, 43, -38, 2.6],
   thoraxTurn: [2, 89, -26, 3.2],
-  xFactor: [1, 46, 12, 2.4],
   shoulderTilt: [-9, 34, -28, 2],
   pelvisTilt: [-2, 9, -11, 1.3],
   spineAngle: [41, 39, 36, 1.6],
@@ -49,7 +48,7 @@ export function measureSwing(dice: Dice, shotId: string, progress: number): Swin
   }
   for (const [metric, [address, top, impact, spread]] of Object.entries(body)) {
     // From behind, nothing is seen of the way to the target.
-    const isSeen = source !== 'downTheLine' || !/Sway|Turn|xFactor/.test(metric)
+    const isSeen = source !== 'downTheLine' || !/Sway|Turn/.test(metric)
     const turned = metric === 'pelvisTurn' || metric === 'thoraxTurn' ? progress * 3 : 0
     for (const [place, value] of [
       ['Address', address],
@@ -58,6 +57,10 @@ export function measureSwing(dice: Dice, shotId: string, progress: number): Swin
     ] as const) {
       measured[metric + place] = isSeen ? tenth(value + bell(dice, spread)) : null
     }
+  }
+  for (const place of ['Address', 'Top', 'Impact']) {
+    const [chest, hips] = [measured[`thoraxTurn${place}`], measured[`pelvisTurn${place}`]]
+    measured[`xFactor${place}`] = typeof chest === 'number' ? tenth(chest - hips!) : null
   }
   for (const [part, [peak, before]] of Object.entries(sequence)) {
     measured[`${part}PeakDegreesPerSecond`] = Math.round(peak * (1 + bell(dice, 0.05)))
