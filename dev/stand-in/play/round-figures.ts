@@ -41,7 +41,8 @@ function differentialOf(state: State, round: StoredRound): number | null {
   if (exclusionOf(round)) return null
   const course = state.courses.find(({ id }) => id === courseIdOf(round, state))
   const tee = course?.tees.find(({ name }) => name === round.teeId)
-  const rated = tee?.women ?? tee?.men
+  const player = state.accounts.find(({ id }) => id === round.ownerId)
+  const rated = tee?.[player?.ratingGender ?? 'men'] ?? tee?.men
   if (!rated) return null
   const strokes = [...holesOf(round).values()].reduce((sum, shots) => sum + strokesOf(shots), 0)
   return Math.round(((strokes - rated.rating) * 1130) / rated.slope) / 10
