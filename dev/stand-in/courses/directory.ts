@@ -136,14 +136,23 @@ function hit(state: State, course: Course, accountId: string, isWholeClub: boole
   }
 }
 
+/** A club is found by any of its courses. */
+const coursesOf = (found: DirectoryHit): Pick<DirectoryHit, 'holeCount' | 'terrainCached'>[] => {
+  const atClub = [...(found.courses ?? []), ...(found.nines ?? [])]
+  return atClub.length > 0 ? atClub : [found]
+}
+
 /** The filters that have another name or meaning than the field they look at. */
 const filters = new Map<string, (found: DirectoryHit, value: string, course: Course) => boolean>([
   ['favouritesOnly', found => !!found.favourited],
   ['mine', found => !!found.versions?.some(version => version.isMine) || !!found.isPrivate],
   ['hasUserVersion', found => !!found.versions?.length],
   ['hasScorecard', (_, __, course) => course.hasCard],
-  ['playableNow', found => !!found.terrainCached],
-  ['holes', (found, value) => found.holeCount === Number(value)],
+  ['playableNow', found => coursesOf(found).some(course => course.terrainCached)],
+  [
+    'holes',
+    (found, value) => coursesOf(found).some(({ holeCount }) => holeCount === Number(value)),
+  ],
   ['fantasy', (found, value) => value !== 'only' || !!found.isFantasy],
 ])
 
