@@ -24,7 +24,7 @@ import {
   yardsOf,
 } from '../world/course/course'
 import { canvasOf } from './ground-canvas'
-import { holeLayoutOf, mappedFeatures, osmWayOf } from './hole-layout'
+import { holeLayoutOf, mappedFeatures, ninesLayoutOf, osmWayOf } from './hole-layout'
 import { osmFreshness } from './osm-freshness'
 import { kmBetween, placeOfClub } from './places'
 import { runtimePackage } from './runtime-package'
@@ -205,9 +205,20 @@ const frontAndBack = ({ state, params, query }: Call) => {
   return { front, back, holes: holesPlayed(front, back) }
 }
 
+const ratingOf = (course: Course, teeName: string): number | null => {
+  const tee = course.tees.find(({ name }) => name === teeName)
+  return tee ? cardField(course, 'tees', tee.id, 'menCourseRating', tee.men?.rating ?? null) : null
+}
+
+/** Two nines are rated one by one. */
+const ratingOfBoth = (front: Course, back: Course | null, teeName: string) => {
+  const rating = ratingOf(front, teeName)
+  return rating && back ? rating + (ratingOf(back, teeName) ?? 0) : rating
+}
+
 /** The card as players see it, with the corrections made to it. */
-export const playerCard = (course: Course, holes = course.holes): CourseCard => ({
-  holes: holes.map(hole => ({
+export const playerCard = (course: Course, back: Course | null = null): CourseCard => ({
+  holes: holesPlayed(course, back).map(hole => ({
     number: hole.number,
     par: parOfHole(course, hole),
     parWomen: cardField(course, 'holes', hole.id, 'parWomen', hole.par),
@@ -222,7 +233,7 @@ export const playerCard = (course: Course, holes = course.holes): CourseCard => 
     teeId: name,
     color: parseHexColor(colorHex)!,
     isCombo,
-    courseRating: cardField(course, 'tees', id, 'menCourseRating', men?.rating ?? null),
+    courseRating: ratingOfBoth(course, back, name),
     slopeRating: cardField(course, 'tees', id, 'menSlopeRating', men?.slope ?? null),
   })),
 })
@@ -256,14 +267,16 @@ export const directoryRoutes: RouteGroup = {
         osmFreshness: osmFreshness(front),
         footprint: footprint(front),
         cityCenter: latLon(front),
-        ...playerCard(front, holes),
+        ...playerCard(front, back),
       }
     },
     'GET /api/directory/:id/osm-freshness': ({ state, params }) =>
       osmFreshness(findCourse(state, params.id)),
     'GET /api/directory/:id/geometry': call => {
-      const { front, holes } = frontAndBack(call)
-      return geometryOf(front, holes)
+      const { front, back, holes } = frontAndBack(call)
+      const geometry = geometryOf(front)
+      const behind = back ? mappedFeatures(back, holes.slice(front.holes.length)) : []
+      return { ...geometry, features: [...geometry.features, ...behind] }
     },
     'GET /api/directory/:id/user-courses': ({ state, params, account }) => ({
       items: state.publishedCourses
@@ -285,12 +298,9 @@ export const directoryRoutes: RouteGroup = {
       })),
     }),
     'GET /api/directory/:id/hole-layout': async call => {
-      const { front, back, holes } = frontAndBack(call)
-      return holeLayoutOf(
-        front,
-        holes,
-        back ? null : await canvasOf(call.state, front, call.address),
-      )
+      const { front, back } = frontAndBack(call)
+      if (back) return ninesLayoutOf(front, back)
+      return holeLayoutOf(front, await canvasOf(call.state, front, call.address))
     },
     'GET /api/directory/:id/runtime-package': call => {
       const { front, back } = frontAndBack(call)
@@ -309,11 +319,11 @@ export const directoryRoutes: RouteGroup = {
   },
 }
 
-export const geometryOf = (course: Course, holes = course.holes): CourseGeometry => ({
-  features: mappedFeatures(course, holes),
+export const geometryOf = (course: Course): CourseGeometry => ({
+  features: mappedFeatures(course),
   bounds: null,
   footprint: footprint(course),
   buildable: { ok: !course.unbuildable, reason: course.unbuildable },
   onPolygon: true,
-  hasGeometry: holes.some(({ line }) => line.length > 0) || course.golf.length > 0,
+  hasGeometry: course.holes.some(({ line }) => line.length > 0) || course.golf.length > 0,
 })

@@ -51,10 +51,9 @@ function mapPoints(
 
 export function holeLayoutOf(
   course: Course,
-  holes = course.holes,
   canvas: TerrainCanvas | null = null,
 ): DirectoryHoleLayout {
-  const { frame, tees, golf, isPractice } = course
+  const { frame, holes, tees, golf, isPractice } = course
   const [lon, lat] = frame.center
   return {
     ...(isPractice && { isPracticeFacility: true }),
@@ -76,6 +75,21 @@ export function holeLayoutOf(
         hazardType: shape.hazardType ?? 'red',
         polygons: [{ outer: mapPoints(shape, shape.rings[0]!, frame), holes: [] }],
       })),
+  }
+}
+
+/** Of two nines that are played one after the other. */
+export function ninesLayoutOf(front: Course, back: Course): DirectoryHoleLayout {
+  const [first, second] = [holeLayoutOf(front), holeLayoutOf(back)]
+  const behind = second.holes.map(hole => ({
+    ...hole,
+    holeNumber: hole.holeNumber + first.holes.length,
+  }))
+  return {
+    ...first,
+    holes: [...first.holes, ...behind],
+    shapes: [...first.shapes, ...second.shapes],
+    penaltyAreas: [...first.penaltyAreas, ...second.penaltyAreas],
   }
 }
 

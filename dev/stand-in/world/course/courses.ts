@@ -65,6 +65,9 @@ function drawSmallCourses(): Course[] {
   const links = club(1, 'Tesk Links')
   const nine = [4, 3, 4, 5, 4, 3, 4, 4, 5]
   const range = placeBeside(worldCentre, 255, 612)
+  const north = makeCourse(4, nines, 'North Nine', nine, { isNine: true })
+  const southOfIt = placeBeside(north.frame.center, 0, 560)
+  const eastOfIt = placeBeside(north.frame.center, 1000, 0)
   const teskLinks = makeCourse(1, links, 'Tesk Links', [4, 3, 5])
   return [
     makeCourse(17, heath, 'Great Heath Practice Ground', [], {
@@ -74,9 +77,15 @@ function drawSmallCourses(): Course[] {
     teskLinks,
     makeCourse(2, club(2, 'Moorland Park'), 'Moorland Park', [4, 4, 3], { stage: 'waiting' }),
     makeCourse(3, club(3, 'Harbour View'), 'Harbour View', [3, 4, 4], { stage: 'preparing' }),
-    makeCourse(4, nines, 'North Nine', nine, { isNine: true }),
-    makeCourse(5, nines, 'South Nine', [...nine].reverse(), { isNine: true }),
-    makeCourse(7, nines, 'East Nine', [4, 4, 3, 4, 5, 4, 3, 5, 4], { isNine: true }),
+    north,
+    makeCourse(5, nines, 'South Nine', [], {
+      ...drawSmallCourse(southOfIt, [...nine].reverse(), uuids(10)),
+      isNine: true,
+    }),
+    makeCourse(7, nines, 'East Nine', [], {
+      ...drawSmallCourse(eastOfIt, [4, 4, 3, 4, 5, 4, 3, 5, 4], uuids(11)),
+      isNine: true,
+    }),
     makeCourse(8, club(8, 'Tesk by Night'), 'Tesk Links by Night', [], {
       // On the real course, which it can join.
       ...drawSmallCourse(teskLinks.frame.center, nine, uuids(9)),
