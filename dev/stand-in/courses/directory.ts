@@ -23,6 +23,7 @@ import {
   parOfHole,
   yardsOf,
 } from '../world/course/course'
+import type { CourseVersion } from '../world/published-courses'
 import { canvasOf } from './ground-canvas'
 import { holeLayoutOf, mappedFeatures, ninesLayoutOf, osmWayOf } from './hole-layout'
 import { osmFreshness } from './osm-freshness'
@@ -70,15 +71,19 @@ const listing = (course: Course): ClubCourseListing => ({
 const ninesOf = (state: State, { club, isNine }: Course) =>
   isNine ? state.courses.filter(one => one.club === club && one.isNine) : []
 
+const isOut = (versions: CourseVersion[]) => versions.some(({ isActive }) => isActive)
+
+/** What is not published yet is for its maker alone. */
 function versionsOf(state: State, courseId: string, accountId: string): ListedVersion[] {
   return state.publishedCourses
-    .filter(version => version.directoryCourseId === courseId)
-    .map(({ id, title, ownerId, directoryCourseId }, index) => ({
+    .filter(build => build.directoryCourseId === courseId)
+    .filter(build => isOut(build.versions) || build.ownerId === accountId)
+    .map(({ id, title, ownerId, versions }) => ({
       id,
-      courseId: directoryCourseId,
+      courseId,
       title,
-      verified: index === 0,
-      holeCount: findCourse(state, directoryCourseId).holes.length,
+      verified: isOut(versions),
+      holeCount: findCourse(state, courseId).holes.length,
       ownerName: state.accounts.find(account => account.id === ownerId)?.displayName ?? '',
       isMine: ownerId === accountId,
     }))
@@ -283,7 +288,7 @@ export const directoryRoutes: RouteGroup = {
         .filter(version => version.directoryCourseId === params.id)
         .map(({ id, ownerId, versions }) => ({
           id,
-          isPlayable: versions.some(({ isActive }) => isActive),
+          isPlayable: isOut(versions),
           isMine: ownerId === account.id,
           ownerName: state.accounts.find(one => one.id === ownerId)?.displayName ?? '',
           holeCount: findCourse(state, params.id).holes.length,
