@@ -80,11 +80,9 @@ function placesLike({ towns, courses }: State, text: string): FoundPlace[] {
   return [
     ...towns.flatMap(town => [townPlace(town), ...streetsOf(town)]),
     ...courses.map(coursePlace),
-  ]
-    .filter(({ label }) =>
-      words.every(word => /^\d+$/.test(word) || label.toLowerCase().includes(word)),
-    )
-    .slice(0, 8)
+  ].filter(({ label }) =>
+    words.every(word => /^\d+$/.test(word) || label.toLowerCase().includes(word)),
+  )
 }
 
 const regions = '/api/directory/regions'
@@ -123,8 +121,11 @@ export const placeRoutes: RouteGroup = {
       state.towns = [...state.towns.filter(one => one.id || one.name !== name), town]
       return { city: { id: town.id, name } }
     },
-    'GET /api/directory/geocode/search': ({ state, query }) => ({
-      places: placesLike(state, query.get('q') ?? ''),
-    }),
+    'GET /api/directory/geocode/search': ({ state, query }) => {
+      const places = placesLike(state, query.get('q') ?? '')
+      const near = { lat: Number(query.get('lat')), lon: Number(query.get('lon')) }
+      if (query.has('lat')) places.sort((a, b) => kmBetween(a, near) - kmBetween(b, near))
+      return { places: places.slice(0, 8) }
+    },
   },
 }
