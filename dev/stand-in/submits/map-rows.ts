@@ -4,6 +4,7 @@
  */
 
 import { randomUUID } from 'node:crypto'
+import { roofTagKeys } from '../../../course/catalogs/buildings/roof-tags'
 import { isPlainObject, type JsonRecord, parseJson } from '../../../course/catalogs/json-value'
 import {
   type OsmElement,
@@ -37,6 +38,7 @@ import type {
 import { pointsIdOf } from '../../../course/sources/document/source-refs'
 import { cyrb128, pointListKey, stableIdText } from '../../../course/sources/document/stable-ids'
 import { slotSurfaceKind } from '../../../course/sources/golf/golf-surface-kinds'
+import type { BuildingRecord } from '../../../course/sources/map/building-record'
 import { infrastructureClassOf } from '../../../course/sources/map/infrastructure-stage'
 import { landcoverOf } from '../../../course/sources/map/landcover-class'
 import { elementOsmRef } from '../../../course/sources/map/osm-ref'
@@ -347,7 +349,7 @@ function changeUnit(
     // A tower that is mapped by its outline stands in the middle of it.
     const place = at && (element.type === 'way' ? { geometry: [at] } : at)
     const tags = Object.fromEntries([...kept, ...changed]) as OsmTags
-    return { ...element, ...place, tags: tagsOf(slot, { ...recordOf(value), tags }) }
+    return { ...element, ...place, tags: tagsOf(slot, { ...recordOf(value), tags }, element.tags) }
   }
   changeElement(course, row?.id ?? row?.ref ?? rowNameOf(traced, unitId), change, table)
 }
@@ -493,13 +495,13 @@ function withCurveTag(
 }
 
 /** The map's words for what a player chose, where its own tags say something else. */
-function tagsOf(slot: string, value: unknown): OsmTags {
+function tagsOf(slot: string, value: unknown, before?: OsmTags): OsmTags {
   const entry = recordOf(value)
   const tags = recordOf(entry.tags) as OsmTags
   const surface = textOf(entry.surface) ?? ''
   switch (slot) {
     case 'osmCtx.houseRings':
-      return buildingTags(entry, tags)
+      return buildingTags(entry, tags, before)
     case 'osmCtx.roadLines':
       return roadSurfaceOf(tags.highway ?? '', tags) === surface && tags.highway
         ? tags
@@ -524,9 +526,12 @@ function tagsOf(slot: string, value: unknown): OsmTags {
   }
 }
 
-function buildingTags(entry: JsonRecord, { [roofKey]: faces, ...tags }: OsmTags) {
+function buildingTags(entry: JsonRecord, { [roofKey]: faces, ...tags }: OsmTags, before?: OsmTags) {
   const { type, mesh, scheme, spacingCm, building, roofFaces } = entry
-  const record = { id: randomUUID(), ...recordOf(building), type, mesh, scheme, spacingCm }
+  const known = recordOf(building) as Partial<BuildingRecord>
+  const set = roofTagKeys.filter(key => tags[key] !== undefined && tags[key] !== before?.[key])
+  const edited = [...new Set([...(known.edited ?? []), ...set])]
+  const record = { id: randomUUID(), ...known, edited, type, mesh, scheme, spacingCm }
   return {
     building: 'yes',
     ...tags,
