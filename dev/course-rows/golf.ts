@@ -96,7 +96,7 @@ export function drawGolf(map: MapDrawing, dice: Dice): DrawnGolf {
   for (const hole of holes) drawHoleLine(map, dice, hole)
   drawCartPaths(map, holes)
   drawClubhouse(map, dice)
-  map.area('golf', { leisure: 'golf_course', name: 'Seven Oaks' }, boundary)
+  map.area('golf', { leisure: 'golf_course', name: 'Great Heath' }, boundary)
   return { holes, ground, woods, surveyed }
 }
 
@@ -281,7 +281,7 @@ function drawClubhouse(map: MapDrawing, dice: Dice) {
     [x + 6, y + 16],
     [x - 26, y + 16],
   ]
-  map.area('buildings', { building: 'yes', name: 'Seven Oaks Golf Club' }, house)
+  map.area('buildings', { building: 'yes', name: 'Great Heath Golf Club' }, house)
   map.area('buildings', { building: 'shed' }, box([x + 75, y + 26], 22, 12, 0.2))
   map.area('landcover', { amenity: 'parking', surface: 'asphalt' }, box(carPark, 70, 45))
   map.area('golf', { golf: 'green', name: 'Putting green' }, blob(dice, [x + 68, y - 12], 30))

@@ -42,9 +42,13 @@ export function mapDrawing(center: Point) {
       return { lat, lon }
     })
   const add = (table: MapTable, element: OsmElement) => {
-    // The server keeps each water once, for every course over it.
-    const water = { 'teskgolf:water': `00000000-0000-4000-8000-0000${element.id}` }
-    const added = table === 'water' ? { ...element, tags: { ...water, ...element.tags } } : element
+    // The server keeps each water and each building once, for every course over it.
+    const row = `00000000-0000-4000-8000-0000${element.id}`
+    const own: Partial<Record<MapTable, OsmTags>> = {
+      water: { 'teskgolf:water': row },
+      buildings: { 'teskgolf:building': JSON.stringify({ id: row }) },
+    }
+    const added = { ...element, tags: { ...own[table], ...element.tags } }
     tables[table].push(added)
     return added
   }

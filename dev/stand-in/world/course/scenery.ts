@@ -47,11 +47,10 @@ export function yardScenery(buildings: OsmElement[], frame: Frame): StoredScener
   return scenery
 }
 
-/** Houses that have a building record of their own. */
 function surveyed(buildings: OsmElement[]) {
   return buildings.flatMap(house => {
-    const record = house.tags?.['teskgolf:building']
-    return record && house.geometry ? [{ house, row: JSON.parse(record).id as string }] : []
+    const { id, measured } = JSON.parse(house.tags?.['teskgolf:building'] ?? '{}')
+    return measured && house.geometry ? [{ house, row: id as string }] : []
   })
 }
 

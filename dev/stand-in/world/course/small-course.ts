@@ -29,6 +29,12 @@ const pondTags = {
   'teskgolf:hazard': 'red',
 }
 
+const clubhouseTags = {
+  building: 'yes',
+  name: 'Clubhouse',
+  'teskgolf:building': '{"id":"00000000-0000-4000-8000-00000000000e"}',
+}
+
 export type DrawnCourse = {
   frame: Frame
   tees: CourseTee[]
@@ -94,7 +100,7 @@ export function drawSmallCourse(
   const map = mapTables({
     water: [way(1, toLonLat(pond), pondTags)],
     roads: [way(2, toLonLat(street), { highway: 'residential' })],
-    buildings: [way(3, toLonLat(box([100, 520], 18, 30)), { building: 'yes', name: 'Clubhouse' })],
+    buildings: [way(3, toLonLat(box([100, 520], 18, 30)), clubhouseTags)],
   })
   const teeNames = ownTeeNames ?? tees.map(({ name }) => name)
   return {
