@@ -64,7 +64,7 @@ export function FootprintCard({ jobs, place, builds, surroundings, children }: P
           {`This is your draft's footprint, ${sizeText(plan)}. The course's own is ${sizeText(stored)}, ${
             storedBuild
               ? `and its terrain is built.${build ? '' : ' Build this one too, or Undo the move.'}`
-              : 'and has no terrain built either.'
+              : `and has no terrain built${build ? '' : ' either'}.`
           }`}
         </p>
       )}
