@@ -51,6 +51,7 @@ export function BuildButton(props: Props) {
       plan: place.plan,
       group: selected,
       crs: selected?.source === 'import' ? crs : null,
+      build: builds.build,
       view: surroundings.stored,
       surroundings: surroundingsChange,
       draft: { submitNow, takeBack },

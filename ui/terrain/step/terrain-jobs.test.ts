@@ -81,6 +81,7 @@ function start(answers: Record<string, unknown> = {}, host: FakeAnswers = {}) {
     plan,
     group,
     crs: null,
+    build: null,
     view,
     surroundings: undefined,
     draft,
@@ -132,6 +133,10 @@ test('terrain is built after the surroundings were submitted and measured', asyn
   expect(jobs.runner.work.get()).toMatchObject({
     message: 'That dataset was already built for this canvas.',
   })
+  // By now, the course lies on another survey.
+  events.length = 0
+  await jobs.process({ ...input, build: { ...build, datasetKey: 'other' } })
+  expect(events).toEqual(['measure', 'post view', 'build a.las in undefined'])
 })
 
 test('a build whose login expires is begun again with the new one, without the steps before it', async () => {

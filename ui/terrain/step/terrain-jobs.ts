@@ -52,6 +52,8 @@ export type ProcessTerrainInput = {
   group: ElevationSourceGroup | undefined
   /** Chosen by the player for files that do not say theirs. */
   crs: CrsRecord | null
+  /** The terrain that is built there now. */
+  build: TerrainBuildRecord | null | undefined
   view: FootprintViewState | null
   surroundings: SurroundingsChange | undefined
   draft: Pick<CourseDraft, 'submitNow' | 'takeBack'>
@@ -111,7 +113,7 @@ export class TerrainJobs {
   }
 
   async process(input: ProcessTerrainInput): Promise<void> {
-    const { title, plan, group, crs, surroundings, draft } = input
+    const { title, plan, group, crs, build, surroundings, draft } = input
     // Each step asks for a new login by itself, and those before it aren't done again.
     await this.runner.runWithSteps('build', async watcher => {
       if (!plan || !group) throw new Error('Nothing to build')
@@ -124,7 +126,8 @@ export class TerrainJobs {
         items: group.items,
         crs,
         datasetKey: group.datasetKey ?? '',
-        force: view?.built?.current === false,
+        // The ground is that of the latest build: going back to an earlier survey takes a new one.
+        force: view?.built?.current === false || (!!build && build.datasetKey !== group.datasetKey),
       }
       const { fromCache } = await withLogin(auth => buildTerrainOrUseCache(job, auth, watcher))
       await this.#measure(watcher)
