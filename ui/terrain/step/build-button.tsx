@@ -4,6 +4,7 @@ import { canBuildTerrainLocally } from '../../frame/bridge'
 import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
 import { isSurroundingsChange } from '../surroundings/surroundings-choice'
+import { ownFilesFallShort } from './survey-coverage'
 import type { TerrainJobs } from './terrain-jobs'
 import type { FootprintPlace } from './use-footprint-place'
 import type { ShownSurroundings } from './use-surroundings'
@@ -24,7 +25,7 @@ type Props = {
 /** Builds the terrain and, while it does, shows how far it is. */
 export function BuildButton(props: Props) {
   const { jobs, title, place, surveys, builds, surroundings } = props
-  const { selected, crs } = surveys
+  const { selected, isOwn, crs } = surveys
   const work = useStoreValue(jobs.runner.work)
   const { surroundingsChange, submitNow, takeBack } = useDraft(draft => ({
     surroundingsChange: draft.slot('terrain').find(isSurroundingsChange),
@@ -50,7 +51,7 @@ export function BuildButton(props: Props) {
       title,
       plan: place.plan,
       group: selected,
-      crs: selected?.source === 'import' ? crs : null,
+      crs: isOwn ? crs : null,
       build: builds.build,
       view: surroundings.stored,
       surroundings: surroundingsChange,
@@ -81,7 +82,9 @@ function whyNoBuild({ place, surveys, surroundings, otherBuild }: Props, isWorki
   if (!canBuildTerrainLocally())
     return 'Terrain is built by the launcher, which is where the elevation tools run'
   if (surveys.isOff)
-    return 'The canvas has moved off these surveys — search again for the new position'
+    return surveys.isOwn
+      ? ownFilesFallShort
+      : 'The canvas has moved off these surveys — search again for the new position'
   if (otherBuild) return `The terrain of ${otherBuild.subject} is being built`
   if (isWorking) return 'Other work on this terrain is not done yet'
   // A size that was just clicked belongs to the build.

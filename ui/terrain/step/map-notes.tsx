@@ -1,10 +1,12 @@
 import { golfTagColour } from '../../../course/catalogs/surfaces/shape-colours'
 import { footprintColours } from '../footprint/footprint-colours'
 import styles from './map-notes.module.css'
+import { ownFilesFallShort } from './survey-coverage'
 
 type Props = {
   holesOutside: number
   isOffSurveys: boolean
+  isOwnSurvey: boolean
   /** Missing while that is not known. */
   isMapped: boolean | undefined
   holes: number
@@ -15,7 +17,7 @@ type Props = {
 
 /** What lies over the footprint's map: its warnings, hints and legend. */
 export function MapNotes(props: Props) {
-  const { holesOutside, isOffSurveys, isMapped, holes, hasHorizon, hasCoverage, isMoved } = props
+  const { holesOutside, isMapped, holes, hasHorizon, hasCoverage, isMoved } = props
   return (
     <>
       <div className={styles.warnings}>
@@ -24,10 +26,11 @@ export function MapNotes(props: Props) {
             {`${holesOutside} mapped hole${holesOutside === 1 ? '' : 's'} reach outside the square — what is outside is not built.`}
           </p>
         )}
-        {isOffSurveys && (
+        {props.isOffSurveys && (
           <p role="status">
-            The canvas has moved off the surveys found for it — search again before building, or the
-            ground will have holes in it.
+            {props.isOwnSurvey
+              ? ownFilesFallShort
+              : 'The canvas has moved off the surveys found for it — search again before building, or the ground will have holes in it.'}
           </p>
         )}
       </div>

@@ -32,6 +32,10 @@ export function isOffSurveys(plan: CanvasPlan, outlines: readonly Ring[]): boole
   )
 }
 
+/** Of the player's own files, which no new search finds elsewhere. */
+export const ownFilesFallShort =
+  "Your files don't cover the footprint's whole square. Import others, or choose another survey."
+
 /** Terrain is built for the whole square, also where the footprint is narrower. */
 export function holesOutsideFootprint(
   plan: CanvasPlan,

@@ -5,6 +5,7 @@ import { Badge } from '../../kit/badge'
 import { classNames } from '../../kit/class-names'
 import { Spinner } from '../../kit/loading'
 import { describeElevationSource } from '../generation/elevation-source-text'
+import { ownFilesFallShort } from './survey-coverage'
 import type { TerrainJobs } from './terrain-jobs'
 import styles from './terrain-sidebar.module.css'
 import type { FootprintPlace } from './use-footprint-place'
@@ -19,7 +20,7 @@ type Props = {
 
 /** The surveys that cover a footprint, to choose one from. */
 export function SurveySources({ jobs, place, surveys, onSetCrs }: Props) {
-  const { groups, selected, select, failure, isOff } = surveys
+  const { groups, selected, isOwn, select, failure, isOff } = surveys
   const work = useStoreValue(jobs.runner.work)
   const isWorking = work.kind === 'running'
   const isSearching = (isWorking && work.action === 'refresh') || surveys.isLoading
@@ -29,7 +30,6 @@ export function SurveySources({ jobs, place, surveys, onSetCrs }: Props) {
     if (group?.datasetKey) select(group.datasetKey)
   }
   const name = useId()
-  const isOwn = selected?.source === 'import'
   const list = useRef<HTMLDivElement>(null)
   // Imported files are listed last, perhaps out of sight.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each import is to be seen
@@ -57,7 +57,7 @@ export function SurveySources({ jobs, place, surveys, onSetCrs }: Props) {
           <button
             type="button"
             aria-label="Refresh"
-            className={classNames(isOff && styles.due)}
+            className={classNames(isOff && !isOwn && styles.due)}
             disabled={isWorking || isSearching}
             title={
               isSearching
@@ -80,7 +80,9 @@ export function SurveySources({ jobs, place, surveys, onSetCrs }: Props) {
       </header>
       {isOff && (
         <p className={styles.warning}>
-          These were found for the canvas before it moved. Search again for the new position.
+          {isOwn
+            ? ownFilesFallShort
+            : 'These were found for the canvas before it moved. Search again for the new position.'}
         </p>
       )}
       {isSearching ? (

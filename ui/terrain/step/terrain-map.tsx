@@ -26,7 +26,7 @@ type Props = {
 export function TerrainMap(props: Props) {
   const { directoryId, courseShapes, courseCanvas, place, onMove, fitKey } = props
   const { plan } = place
-  const { outlines, isOff } = props.surveys
+  const { outlines, isOff, isOwn } = props.surveys
   const { sizes, seen } = props.surroundings
 
   const { features, isMapped, golf, imagery } = useFootprintGolf(
@@ -65,6 +65,7 @@ export function TerrainMap(props: Props) {
       <MapNotes
         holesOutside={holesOutside}
         isOffSurveys={isOff}
+        isOwnSurvey={isOwn}
         isMapped={isMapped}
         holes={golf.layout?.holes.length ?? 0}
         hasHorizon={horizon.length > 0}

@@ -35,6 +35,7 @@ export function useSurveys(
     isLoading,
     failure: error && !data ? failureText(error, "The surveys can't be read") : null,
     selected,
+    isOwn: selected?.source === 'import',
     select: setPicked,
     /** Of the selected one. */
     outlines,
