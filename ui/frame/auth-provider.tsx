@@ -70,6 +70,11 @@ export function AuthProvider({
     setReady(true)
   }, [loadAfterHydration])
 
+  const playerId = authState?.user.id
+  // Not sooner: the page that shows one would be drawn again, and read anew for the next player.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each player
+  useLayoutEffect(() => () => forgetEndedWrites(cache), [cache, playerId])
+
   const operations = useMemo(() => {
     function storeAccounts(accounts: AuthSession[]) {
       if (!multiAccount) return
@@ -155,13 +160,15 @@ function clearForNextPlayer(cache: QueryClient) {
   dismissToasts()
   void forgetKeptMaps()
   cache.getQueryCache().clear()
-  const writes = cache.getMutationCache()
-  for (const write of writes.getAll()) {
+  for (const write of cache.getMutationCache().findAll({ status: 'pending' })) {
     const { mutationFn, scope } = write.options
-    if (write.state.status === 'pending') {
-      write.options = { mutationFn, scope, meta: { quiet: true } }
-    } else writes.remove(write)
+    write.options = { mutationFn, scope, meta: { quiet: true } }
   }
+}
+
+function forgetEndedWrites(cache: QueryClient) {
+  const writes = cache.getMutationCache()
+  for (const write of writes.getAll()) if (write.state.status !== 'pending') writes.remove(write)
 }
 
 /** The stored accounts; a login from before there was a list joins it. */
