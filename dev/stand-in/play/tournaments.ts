@@ -20,7 +20,6 @@ import {
   type StoredEntry,
   type StoredEvent,
   settingsPresets,
-  teeOfSetup,
 } from '../world/competitions/tournaments'
 import { type Course, findCourse, yardsOf } from '../world/course/course'
 import { people } from '../world/players/people'
@@ -71,7 +70,17 @@ function eligibilityOf({ minIndex }: Division, account: Account | null) {
     : { eligible: false, reason: 'index_too_low' }
 }
 
-const teeOf = ({ setupId }: Division) => teeOfSetup.get(setupId) ?? 'White'
+/** The tee that the division's setup picks on a course. */
+function teeOf({ tournaments, courses }: State, courseId: string, { setupId }: Division): string {
+  const { teeRule, teeTargetYards } = findRow(tournaments.setups, setupId, 'Setup')
+  if (teeRule === 'par3') return 'Par 3'
+  const course = courses.find(({ id }) => id === courseId)
+  if (!course) return 'White'
+  const wanted = teeRule === 'targetYards' ? (teeTargetYards ?? 0) : 10_000
+  const missedBy = ({ name }: { name: string }) =>
+    Math.abs(course.holes.reduce((sum, hole) => sum + yardsOf(course, hole, name), -wanted))
+  return course.tees.toSorted((a, b) => missedBy(a) - missedBy(b))[0]?.name ?? 'White'
+}
 
 const withoutNulls = <Item extends object>(item: Item) =>
   Object.fromEntries(Object.entries(item).filter(([, value]) => value !== null)) as {
@@ -95,7 +104,7 @@ function shownEvent(state: State, event: StoredEvent, account: Account | null): 
       return {
         eventDivisionId: idOf(event, division),
         name: division.name,
-        teeId: teeOf(division),
+        teeId: teeOf(state, event.directoryCourseId, division),
         minIndex: division.minIndex,
         eligibility: eligibilityOf(division, account),
         ...(entry && {
@@ -110,8 +119,8 @@ function shownEvent(state: State, event: StoredEvent, account: Account | null): 
   }
 }
 
-function cardOf(course: Course, division: Division): TournamentCard {
-  const teeId = teeOf(division)
+function cardOf(state: State, course: Course, division: Division): TournamentCard {
+  const teeId = teeOf(state, course.id, division)
   const isPar3 = teeId === 'Par 3'
   const tee = course.tees.find(({ name }) => name === teeId)
   return {
@@ -179,10 +188,10 @@ function leaderboard({
     viewerEntry: board.find(({ userId }) => userId === account?.id) ?? null,
     roundCount: event.roundCount,
     final: event.status === 'final',
-    ...(course && { card: cardOf(course, division) }),
+    ...(course && { card: cardOf(state, course, division) }),
     roundCards: event.rounds.flatMap(({ roundNumber, directoryCourseId }) => {
       const own = state.courses.find(({ id }) => id === directoryCourseId)
-      return own ? [{ roundNumber, card: cardOf(own, division) }] : []
+      return own ? [{ roundNumber, card: cardOf(state, own, division) }] : []
     }),
   }
 }
@@ -302,20 +311,25 @@ const adminRoutes: Routes = {
   [`GET ${admin}/events/:id/specs`]: ({ state, params }): EventSpecs => {
     const event = findRow(state.tournaments.events, params.id, 'Event')
     return {
-      divisions: divisionsOf(state, event).map(division => ({
-        eventDivisionId: idOf(event, division),
-        name: division.name,
-        teeId: teeOf(division),
-        rounds: event.rounds.map(round => ({
-          roundNumber: round.roundNumber,
-          teeId: teeOf(division),
-          settings: {
-            pinSelectionMode: round.pinSelectionMode ?? 'random',
-            windSpeed: round.windSpeed ?? 'breezy',
-            windDirection: round.windDirection ?? 'course',
-          },
-        })),
-      })),
+      divisions: divisionsOf(state, event).map(division => {
+        const setup = findRow(state.tournaments.setups, division.setupId, 'Setup')
+        const preset = settingsPresets.find(({ id }) => id === setup.presetId)
+        const { windSpeed, windDirection } = preset?.settings ?? setup
+        return {
+          eventDivisionId: idOf(event, division),
+          name: division.name,
+          teeId: teeOf(state, event.directoryCourseId, division),
+          rounds: event.rounds.map(round => ({
+            roundNumber: round.roundNumber,
+            teeId: teeOf(state, round.directoryCourseId ?? event.directoryCourseId, division),
+            settings: {
+              pinSelectionMode: round.pinSelectionMode ?? 'random',
+              windSpeed: round.windSpeed ?? String(windSpeed ?? 'breezy'),
+              windDirection: round.windDirection ?? String(windDirection ?? 'course'),
+            },
+          })),
+        }
+      }),
     }
   },
   [`POST ${admin}/entries/:id/disqualify`]: ({ state, params }) => {

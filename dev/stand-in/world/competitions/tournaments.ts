@@ -106,13 +106,6 @@ const setups: TournamentSetup[] = [
   },
 ]
 
-export const teeOfSetup = new Map([
-  ['setup-tour', 'Black'],
-  ['setup-handicap', 'White'],
-  ['setup-auto', 'Blue'],
-  ['setup-par3', 'Par 3'],
-])
-
 const divisionRows: [
   branch: TournamentBranch,
   name: string,
