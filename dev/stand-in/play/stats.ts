@@ -124,8 +124,11 @@ function strokesGainedOf(call: SignedInCall): StrokesGained {
 
 function handicapOf({ state, account }: SignedInCall): Handicap {
   const counted = [...countedRounds(state, account.id).values()]
-  const index = mean(counted)
-  if (index === null) return { handicapIndex: null, lowHandicapIndex: null, holesToEstablish: 54 }
+  const holesToEstablish = 54 - counted.length * 18
+  if (holesToEstablish > 0) {
+    return { handicapIndex: null, lowHandicapIndex: null, holesToEstablish }
+  }
+  const index = mean(counted)!
   return { handicapIndex: index, lowHandicapIndex: tenth(index - 0.6), holesToEstablish: 0 }
 }
 
