@@ -43,8 +43,11 @@ function addCourse({ state, account, body }: SignedInCall): Course {
     ...frameAt(center, footprint.innerMeters),
     outerCanvasSize: footprint.outerMeters,
   }
+  const yardsFrom = ({ yardages = {} }: Added['tees'][number]) =>
+    Object.values(yardages).reduce((sum, yards) => sum + yards, 0)
+  const longestFirst = tees.toSorted((a, b) => yardsFrom(b) - yardsFrom(a))
   // Tees that the card doesn't have would puzzle its maker.
-  const teeNames = tees.length > 0 ? tees.map(tee => tee.name) : undefined
+  const teeNames = tees.length > 0 ? longestFirst.map(tee => tee.name) : undefined
   // It lies where the town's pictures have shown it.
   const seen = townsWithoutCourse(state).find(
     town => kmBetween(town, { lat: center[1], lon: center[0] }) < 0.5,

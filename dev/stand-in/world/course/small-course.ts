@@ -66,6 +66,7 @@ export function drawSmallCourse(
     golf.push({ id: nextId(), kind, rings: [{ role: 'whole', points: toLonLat(ring) }], ...more })
 
   const tees = standardTees(nextId, pars.length)
+  const teeNames = ownTeeNames ?? tees.map(({ name }) => name)
   const spacing = Math.min(180, 900 / pars.length)
   const size = spacing / 180
   const holes = pars.map((par, index): MappedHole => {
@@ -78,7 +79,7 @@ export function drawSmallCourse(
       x + across,
       canvasSize / 2 + north * (along - length / 2),
     ]
-    for (const [place, { name }] of tees.entries()) {
+    for (const [place, name] of teeNames.entries()) {
       draw('tee', box(at(0, (place * length) / 14), 10 * size, 9), { ref: number, name })
     }
     if (par > 3) draw('fairway', oval(at(0, length * 0.62), 32 * size, length * 0.28))
@@ -102,7 +103,6 @@ export function drawSmallCourse(
     roads: [way(2, toLonLat(street), { highway: 'residential' })],
     buildings: [way(3, toLonLat(box([100, 520], 18, 30)), clubhouseTags)],
   })
-  const teeNames = ownTeeNames ?? tees.map(({ name }) => name)
   return {
     frame,
     tees,
