@@ -59,7 +59,8 @@ export function holeLayoutOf(
     ...(isPractice && { isPracticeFacility: true }),
     center: { lon, lat },
     holes: holes.map(hole => layoutHole(course, hole)),
-    tees: tees.map(({ name }) => name),
+    // Combinations are played from the boxes of other tees.
+    tees: tees.flatMap(({ name, isCombo }) => (isCombo ? [] : name)),
     teeColors: Object.fromEntries(tees.map(({ name, colorHex }) => [name, colorHex])),
     canvas,
     surveyOffset: frame.osmShiftMeters,
