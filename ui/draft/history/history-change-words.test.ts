@@ -7,7 +7,7 @@ import { historyChangeWords, toldTogether } from './history-change-words'
 const sources: PreparedSources = {
   version: 1,
   context: {},
-  units: [],
+  units: [{ id: 'u1', slot: 'osmCtx.infrastructureLines', value: {} }],
   pointLists: [{ id: 'list-1a2b', points: [], shape: { shapeId: 'g1', ring: 0 } }],
 }
 const context = {
@@ -139,6 +139,11 @@ test.each<[string, Partial<HistoryChange>, string]>([
       after: { kind: 'number', valueNumber: 500 },
     },
     'Other shapes | Shape f1 | Tree spacing: 7 m → 5 m',
+  ],
+  [
+    'directory.feature_fields',
+    { field: 'value', targetId: 'u1', before: { surface: 'wall' }, after: { surface: 'hedge' } },
+    'Other shapes | Shape u1 | Fence type: Wall → Hedge',
   ],
   [
     'directory.tree_tiles',

@@ -1,6 +1,7 @@
 /** Tells each published change of a course as the draft's own list would, and in its place. */
 
 import { addTo } from '../../../course/basics/add-to'
+import { byId } from '../../../course/basics/by-id'
 import { memoizePerRecord } from '../../../course/basics/memoize-per-record'
 import { capitalise, countNoun } from '../../../course/basics/word-forms'
 import { isPlainObject } from '../../../course/catalogs/json-value'
@@ -34,7 +35,7 @@ import { fieldDiffs, fieldLabelOf, fieldValueText } from '../../../course/draft/
 import { groundSettingLabels } from '../../../course/draft/words/ground-setting-words'
 import { reshapeWords } from '../../../course/draft/words/outline-words'
 import type { PreparedSources } from '../../../course/sources/document/prepared-sources'
-import { pointListRefsOf } from '../../../course/sources/document/source-refs'
+import { pointListRefsOf, pointListUsers } from '../../../course/sources/document/source-refs'
 import type { HistoryChange } from '../../../server/types/course-history'
 import {
   historyValueOrNone,
@@ -274,6 +275,14 @@ function fieldText(field: string, before: unknown, after: unknown): string {
   return `${label}: ${fromTo(fieldValueText(field, before), fieldValueText(field, after))}`
 }
 
+/** What a field is called depends on where the course keeps its shape. */
+function slotOfShape({ targetId }: HistoryChange, { sources }: HistoryContext): string {
+  if (!sources || !targetId) return ''
+  const key = shapesOfRows(sources).get(targetId) ?? targetId
+  const [unitId = key] = pointListUsers(sources.units).get(key) ?? []
+  return byId(sources.units).get(unitId)?.slot ?? ''
+}
+
 const mapFeature: Teller = (change, context) => {
   const { table, field, before, after } = change
   const place = placeOfShape(change, context)
@@ -282,7 +291,7 @@ const mapFeature: Teller = (change, context) => {
   if (['points', 'curve', 'keys', 'geometry'].includes(name)) return { ...place, text: 'Reshaped' }
   const text =
     name === 'value'
-      ? fieldDiffs(before, after, '').join(', ') || 'Changed'
+      ? fieldDiffs(before, after, slotOfShape(change, context)).join(', ') || 'Changed'
       : fieldText(name, typedValueOf(before), typedValueOf(after))
   return { ...place, text }
 }
