@@ -123,5 +123,7 @@ export function defaultSettingText(
 export function currentSettingText(...of: Parameters<typeof defaultSettingText>): string {
   const [settings, key, shape] = of
   const own = findGroundSetting(settings, key, shape)
-  return own ? settingValueText(key, own.value) : defaultSettingText(...of)
+  if (!own) return defaultSettingText(...of)
+  // One that clears the course's leaves, say, the lip of the bunker's own style.
+  return settingValueText(key, own.value ?? groundSettingValue(settings, key, shape))
 }

@@ -21,12 +21,7 @@ import {
   settingIsDefault,
 } from '../shapes/unchanged-map-edits'
 import { fieldDiffs } from './field-words'
-import {
-  currentSettingText,
-  defaultSettingText,
-  groundSettingLabels,
-  settingValueText,
-} from './ground-setting-words'
+import { currentSettingText, defaultSettingText, groundSettingLabels } from './ground-setting-words'
 import { reshapeWords } from './outline-words'
 
 export interface MapChangeSummary {
@@ -103,14 +98,12 @@ export function describeMapEdits(
     if (kind === 'changed' && storedValues.has(subject) && sameCanonical(before, after)) return null
     if (kind === 'added' && settingIsDefault(storedSettings, after, latestSettings)) return null
 
-    const { key = '', shape, value } = isGroundSetting(after) ? after : {}
+    const { key = '', shape } = isGroundSetting(after) ? after : {}
     const label = groundSettingLabels.get(key) ?? (key || 'A course setting')
     const mapped = shape && mappedSetting(key, shape)
     const from = currentSettingText(storedSettings, key, shape, mapped)
-    const to =
-      kind === 'removed'
-        ? defaultSettingText(latestSettings, key, shape, mapped)
-        : settingValueText(key, value)
+    const textNow = kind === 'removed' ? defaultSettingText : currentSettingText
+    const to = textNow(latestSettings, key, shape, mapped)
     const change = `${from} → ${to}`
     if (!shape) return { key: subject, kind, noun: 'Course setting', setting: label, change }
     const ownLabel = capitalise(label.replace(/^(?:Bunker|Path) /, ''))

@@ -172,6 +172,21 @@ test('a lip that is cleared along with its style becomes that of the style which
   ])
 })
 
+test("a bunker with a style of its own has that style's lip in place of the course's", () => {
+  const setting = (key: string, value: unknown, shape?: string) =>
+    add(`${key} ${shape}`, 'groundSettings', { key, value, ...(shape && { shape }) })
+  const edits = [
+    setting('bunkers.lipCm', 93),
+    setting('bunkers.style', 'flashed', 'bunker-ring'),
+    setting('bunkers.lipCm', null, 'bunker-ring'),
+  ]
+  expect(describeMapEdits(sources, [edits]).map(({ change }) => change)).toEqual([
+    '(default 12 cm) → 93 cm',
+    "Style: (course's Grass-faced parkland) → Flashed modern",
+    "Lip height: (course's 12 cm) → 5 cm",
+  ])
+})
+
 test('a drawn shape that gets another type is a new one of that type, found by its outline', () => {
   const drawn = [add('g', 'osmGolf.greens', pts('r'), 'r'), points('r', 3)]
   const retyped = [remove('g'), add('b', 'osmGolf.bunkers', pts('r'))]
