@@ -3,6 +3,8 @@
  * all that a course can have beside its map. Making it takes a second, so it is made once.
  */
 
+import { treeSpeciesOf } from '../../../../course/catalogs/trees/tree-species-choice'
+import { areaTest } from '../../../../course/draft/plants/tree-areas'
 import { openRing } from '../../../../course/geometry/canvas-geometry'
 import { makeCanvasProjector } from '../../../../course/geometry/canvas-projection'
 import type { Frame } from '../../../../course/geometry/frame'
@@ -14,6 +16,7 @@ import { packTree } from '../../../../course/sources/trees/placed-tree'
 import { noPlantingObstacles } from '../../../../course/sources/trees/planting-obstacles'
 import { plantingPoints } from '../../../../course/sources/trees/planting-points'
 import { decodeTreeTile, encodeTreeTile } from '../../../../course/sources/trees/tree-tile-codec'
+import { treeIdAt, treeLonLat } from '../../../../course/sources/trees/tree-tile-grid'
 import type { MapRock, TreeArea } from '../../../../server/types/map-layers'
 import { generateCourse } from '../../../course-rows'
 import { standardTees } from './card'
@@ -65,7 +68,7 @@ export function drawGreatHeath(nextId: () => string): DrawnCourse {
   }
 }
 
-/** Between the holes, where nothing else stands. */
+/** In the woods between the holes. */
 function plantedAreas(frame: Frame, nextId: () => string): TreeArea[] {
   const toLonLat = lonLatOn(frame)
   const around = (east: number, south: number, across: number, along: number): Ring[] => {
@@ -127,12 +130,15 @@ function laidRocks(frame: Frame): MapRock[] {
   })
 }
 
-/** Adds the trees that stand in the areas to the tiles they lie in. */
+/** Adds the trees that stand in the areas to the tiles they lie in. What players drew was cleared before. */
 function withPlantedTrees(tiles: TreeTileText[], areas: TreeArea[], frame: Frame): TreeTileText[] {
   const project = makeCanvasProjector(frame, frame.canvasSize)
   const toLonLat = lonLatOn(frame)
   const added = new Map<string, ReturnType<typeof packTree>[]>()
-  for (const { polygons, spacingM, measuredSpacingM, source } of areas) {
+  const isCleared = areaTest(
+    areas.flatMap(({ polygons, source }) => (source === 'player' ? polygons : [])),
+  )
+  for (const { polygons, spacingM, measuredSpacingM, mix, source } of areas) {
     for (const [outer] of polygons) {
       const ring = openRing(outer!.map(([lon, lat]) => project(lon, lat)))
       const points = plantingPoints(ring, spacingM ?? measuredSpacingM, noPlantingObstacles)
@@ -144,6 +150,7 @@ function withPlantedTrees(tiles: TreeTileText[], areas: TreeArea[], frame: Frame
           lat,
           heightM,
           crownM: heightM * 0.45,
+          species: (mix && treeSpeciesOf({ id: treeIdAt(lon, lat) }, mix)) ?? null,
           source: source === 'player' ? 'player' : 'canopy',
         })
         const key = `${packed.tile.y}:${packed.tile.x}`
@@ -156,7 +163,9 @@ function withPlantedTrees(tiles: TreeTileText[], areas: TreeArea[], frame: Frame
     const fresh = added.get(key)
     if (!fresh) return tile
     added.delete(key)
-    const stored = decodeTreeTile(Buffer.from(tile.trees, 'base64'), tile.osmIds, tile.taxa)
+    const stored = decodeTreeTile(Buffer.from(tile.trees, 'base64'), tile.osmIds, tile.taxa).filter(
+      ({ xq, yq }) => !isCleared(treeLonLat({ y: tile.tileY, x: tile.tileX }, xq, yq)),
+    )
     return tileOf(tile.tileY, tile.tileX, [...stored, ...fresh.map(({ packed }) => packed)])
   })
   const own = [...added.values()].map(trees => {
