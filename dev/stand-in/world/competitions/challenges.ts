@@ -7,8 +7,8 @@ import type {
 } from '../../../../server/types/challenges'
 import type { EventStatus, EventTier, Verdict } from '../../../../server/types/tournaments'
 import { type Dice, diceOf } from '../../../course-rows/map-drawing'
-import { daysAgo, onDay } from '../calendar'
-import type { Course } from '../course/course'
+import { onDay } from '../calendar'
+import { type Course, greatHeathBuild } from '../course/course'
 import { people } from '../players/people'
 import { weekStart } from './tournaments'
 
@@ -174,7 +174,7 @@ export function seedChallenges([large]: Course[]): Challenges {
         courseId: large!.id,
         stations: stations.map((one, place) => ({ ...one, stationNumber: place + 1 })),
         status,
-        courseVersionId: more?.courseId || more?.status === 'draft' ? null : 'great-heath-build-7',
+        courseVersionId: more?.courseId || more?.status === 'draft' ? null : greatHeathBuild,
         ...more,
       }
     },
@@ -185,8 +185,10 @@ export function seedChallenges([large]: Course[]): Challenges {
   return { challenges, runs }
 }
 
-function runsOf(dice: Dice, { id, type, stations, opensAt }: StoredChallenge): StoredRun[] {
-  const since = Math.max(1, Math.round((Date.parse(onDay(0)) - Date.parse(opensAt)) / 86_400_000))
+function runsOf(dice: Dice, challenge: StoredChallenge): StoredRun[] {
+  const { id, type, stations, opensAt, closesAt } = challenge
+  const opened = Date.parse(opensAt)
+  const ended = Math.min(Date.now(), Date.parse(closesAt ?? '9999-12-31'))
   const players = [...people.slice(0, 31), { id: 'player-1', displayName: '', handicap: 5 }]
   return players.flatMap(({ id: userId, handicap }, place) =>
     Array.from({ length: 1 + ((place * 3) % 3) }, (_, attempt): StoredRun => {
@@ -205,7 +207,7 @@ function runsOf(dice: Dice, { id, type, stations, opensAt }: StoredChallenge): S
         id: `${id}-run-${place}-${attempt}`,
         challengeId: id,
         userId,
-        submittedAt: daysAgo(dice.between(0, since) | 0, 9 + (place % 12), place),
+        submittedAt: new Date(dice.between(opened, ended)).toISOString(),
         score:
           type === 'longDrive'
             ? Math.max(0, ...counted)

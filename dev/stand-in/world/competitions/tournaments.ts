@@ -13,7 +13,7 @@ import type {
 } from '../../../../server/types/tournaments'
 import { type Dice, diceOf } from '../../../course-rows/map-drawing'
 import { onDay } from '../calendar'
-import type { Course } from '../course/course'
+import { type Course, greatHeathBuild } from '../course/course'
 import { people } from '../players/people'
 import { bell } from '../players/play-hole'
 
@@ -177,7 +177,7 @@ export function seedTournaments([large, ...others]: Course[]): Tournaments {
           ...(index === 1 && branch === 'autoPutt' && { directoryCourseId: second.id }),
         })),
         status,
-        courseVersionId: status === 'draft' ? null : `build-${branch}-${week + 4}0f3c`,
+        courseVersionId: status === 'draft' ? null : greatHeathBuild,
       }
     }),
   )

@@ -101,7 +101,7 @@ export type Club = {
 
 /** The course on which the world's players, tournaments and support mails meet. */
 export const greatHeathName = 'Great Heath'
-export const greatHeathBuild = 'great-heath-build-7'
+export const greatHeathBuild = '0006b1d7-great-heath'
 
 /** The editor project names plugins by the start of this id. */
 export const publishedCourseId = '3f2a9c1b-77aa-4000-8000-000000000001'
