@@ -68,8 +68,8 @@ export function insights(days: number, hasDev: boolean, courses: Course[]): Tele
       signedInInstalls: of(active, 0.68),
       gameSessions: sessions,
       medianSessionMinutes: 47.5,
-      crashedSessions: of(sessions, 0.013),
-      launcherInstalls: of(active, 1.12),
+      crashedSessions: of(sessions, 0.0135),
+      launcherInstalls: of(active, 0.97),
       webVisitors: sum('visitors'),
     },
     daily: window.map(({ day, installs, signedIn, sessions }) => ({
@@ -167,7 +167,7 @@ export function insights(days: number, hasDev: boolean, courses: Course[]): Tele
           visitors,
           mobile: of(visitors, mobile),
           engaged: of(visitors, 0.58 - mobile * 0.3),
-          downloaded: of(visitors, 0.21 * (1 - mobile)),
+          downloaded: of(visitors, 0.14 * (1 - mobile)),
           signedIn: of(visitors, 0.13 * (1 - mobile)),
           playing: of(visitors, 0.08 * (1 - mobile)),
         }
@@ -181,7 +181,7 @@ export function insights(days: number, hasDev: boolean, courses: Course[]): Tele
 
 function topCourses(courses: Course[], rounds: number, installs: number) {
   const played = courses.filter(({ stage, isPractice }) => stage === 'ready' && !isPractice)
-  const shares = played.map((course, index) => ({ course, share: 0.38 * 0.66 ** index }))
+  const shares = played.map((course, index) => ({ course, share: 0.32 * 0.66 ** index }))
   return [
     ...shares.map(({ course, share }) => ({
       key: course.id,
@@ -242,7 +242,7 @@ const startups: [
   used: number,
   medianMs: number | null,
 ][] = [
-  ['Windows', null, 0.91, 0.998, 0.97, 640],
+  ['Windows', null, 0.88, 0.998, 0.97, 640],
   ['macOS', '', 0.06, 1, 0.98, 710],
   ['Linux', 'Wayland', 0.02, 0.94, 0.81, 1280],
   ['Linux', 'X11', 0.01, 0.97, 0.95, 905],

@@ -22,13 +22,14 @@ export function playedMatches(courses: Course[]): PlayedMatch[] {
     const playerCount = Math.min(8, machines + (index % 5 === 4 || machines === 1 ? 2 : 0))
     const course = index % 3 === 0 ? heath : dice.pick(open)
     const holes = course.holes.length
+    const free = [...people]
     const players = Array.from({ length: playerCount }, (_, place): Player => {
       const endState = isLive ? null : dice.pick(endings)
       const isWhole = endState === 'completed'
       const isGuest = place === 1 && machines < playerCount
       return {
         roundId: dice.uuid(),
-        displayName: isGuest ? null : dice.pick(people).displayName,
+        displayName: isGuest ? null : free.splice(dice.between(0, free.length), 1)[0]!.displayName,
         profileId: isGuest && index % 2 === 0 ? dice.uuid() : null,
         isHost: place === 0 || isGuest,
         holesPlayed: isWhole ? holes : Math.floor(dice.between(0, holes)),
