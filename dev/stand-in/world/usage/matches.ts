@@ -31,7 +31,7 @@ export function playedMatches(courses: Course[]): PlayedMatch[] {
         roundId: dice.uuid(),
         displayName: isGuest ? null : free.splice(dice.between(0, free.length), 1)[0]!.displayName,
         profileId: isGuest && index % 2 === 0 ? dice.uuid() : null,
-        isHost: place === 0 || isGuest,
+        isHost: place <= playerCount - machines,
         holesPlayed: isWhole ? holes : Math.floor(dice.between(0, holes)),
         endState,
       }
