@@ -17,7 +17,7 @@ const lineCount = 2500
 const weekMs = 7 * 86_400_000
 
 const devices = ['GarminR10', 'Nova', 'SkyTrak', 'Mevo']
-const clubs = ['DR', 'W3', 'I5', 'I7', 'I9', 'PW', 'WD54', 'PT']
+const clubs = ['DR', 'W3', 'I5', 'I7', 'I9', 'PW', 'WD54']
 
 export function weekOfLogs(courses: Course[], rounds: StoredRound[]): StoredLine[] {
   const dice = diceOf(111)
