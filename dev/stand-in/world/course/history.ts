@@ -23,6 +23,29 @@ const moved = ([lon, lat]: readonly number[], metres: number): [number, number] 
   lat! + metres / metresPerDegree,
 ]
 
+/** The only kind that the map makes, too. */
+const reshapedGreen: Writer = ({ number }, { golf }) => {
+  const green = golf.filter(({ kind }) => kind === 'green')[number - 1]!
+  const ring = green.rings[0]!.points
+  const before = { type: 'Polygon', coordinates: [ring.map(point => moved(point, 1.5))] }
+  const after = { type: 'Polygon', coordinates: [ring] }
+  const subject = { kind: 'green', title: `Green ${number}` }
+  return [
+    undefined,
+    [
+      {
+        table: 'directory.golf_shapes',
+        field: 'geometry',
+        kind: 'setField',
+        before,
+        after,
+        subject,
+        ...(green.id && { targetId: green.id }),
+      },
+    ],
+  ]
+}
+
 /** Each kind of edit that the history can tell, taken in turn by the versions. */
 const writers: Writer[] = [
   ({ id, number, par }) => [
@@ -38,27 +61,7 @@ const writers: Writer[] = [
       },
     ],
   ],
-  ({ number }, { golf }) => {
-    const green = golf.filter(({ kind }) => kind === 'green')[number - 1]!
-    const ring = green.rings[0]!.points
-    const before = { type: 'Polygon', coordinates: [ring.map(point => moved(point, 1.5))] }
-    const after = { type: 'Polygon', coordinates: [ring] }
-    const subject = { kind: 'green', title: `Green ${number}` }
-    return [
-      undefined,
-      [
-        {
-          table: 'directory.golf_shapes',
-          field: 'geometry',
-          kind: 'setField',
-          before,
-          after,
-          subject,
-          ...(green.id && { targetId: green.id }),
-        },
-      ],
-    ]
-  },
+  reshapedGreen,
   ({ number, line }) => {
     const pin = { key: `pin-${number}-sunday`, holeNumber: number, elementKind: 'pin' }
     const at = line.at(-1)!
@@ -149,12 +152,10 @@ export function greatHeathHistory(
   const versions = Array.from({ length: greatHeathVersions - 1 }, (_, index): Row => {
     const version = index + 2
     const id = `${course.id}-v${version}`
-    const [comment, changes] = writers[index % writers.length]!(
-      course.holes[(index * 5) % course.holes.length]!,
-      course,
-    )
     const author = people[(index * 7) % people.length]!
     const source = index % 9 === 4 ? 'osm' : index % 13 === 11 ? 'revert' : 'player'
+    const write = source === 'osm' ? reshapedGreen : writers[index % writers.length]!
+    const [comment, changes] = write(course.holes[(index * 5) % course.holes.length]!, course)
     return {
       id,
       version,
