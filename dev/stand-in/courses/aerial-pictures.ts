@@ -246,7 +246,8 @@ function bandsOf(line: Ring, reach: number): Ring[][] {
   })
 }
 
-const png = { 'Content-Type': 'image/png', 'Cache-Control': 'max-age=3600' }
+/** Soon asked for again: a course that was added since is on them. */
+const png = { 'Content-Type': 'image/png', 'Cache-Control': 'max-age=60' }
 const noWords = encodePng(new Uint8Array(4), 1, 1)
 
 export const worldImageryRoutes: RouteGroup = {
