@@ -164,6 +164,7 @@ export function useCourseFacts(place: CoursePick) {
       if (record?.footprint?.terrainBuilt) return
       void cache.invalidateQueries({ queryKey: toolsKey })
       void cache.invalidateQueries({ queryKey: courseKey('directory-course') })
+      void cache.invalidateQueries({ queryKey: courseKey('directory-elevation') })
       invalidateDirectoryLists(cache)
     },
     /** After the map's latest changes have come into the course. */
