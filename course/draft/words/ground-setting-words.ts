@@ -87,6 +87,7 @@ export function settingValueText(key: string, value: unknown): string {
 function unitOf(key: string): string {
   if (key.endsWith('Cm')) return ' cm'
   if (key.endsWith('Deg')) return '°'
+  if (key.endsWith('Pct')) return ' %'
   return /(?:M|Meters|Metres)$/.test(key) ? ' m' : ''
 }
 
