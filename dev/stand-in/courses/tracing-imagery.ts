@@ -1,5 +1,6 @@
 /** The pictures that players trace a course over: aerial tiles, in one pack for each course. */
 import { heldMetresPerLonDegree, metresPerDegree } from '../../../course/geometry/degree-length'
+import type { Frame } from '../../../course/geometry/frame'
 import type { CourseImageryRecord, ImageryManifest } from '../../../server/types/course-imagery'
 import { fileReply } from '../file-reply'
 import { notFound } from '../refusal'
@@ -16,13 +17,14 @@ type Packed = { manifest: ImageryManifest; pack: Uint8Array }
 /** Maps go down to level 20 and show pictures from up to two levels above. */
 const levels = [15, 16, 17, 18]
 
-const packs = new WeakMap<Course, Packed>()
+/** By the ground that they show, which changes as a footprint is moved. */
+const packs = new WeakMap<Frame, Packed>()
 
 /** Painted when it is first asked for, which takes a moment. */
-function packOf({ courses }: State, course: Course): Packed {
-  const known = packs.get(course)
+function packOf({ courses }: State, { frame }: Course): Packed {
+  const known = packs.get(frame)
   if (known) return known
-  const { center, canvasSize } = course.frame
+  const { center, canvasSize } = frame
   const [lon, lat] = center
   const east = canvasSize / 2 / heldMetresPerLonDegree(lat)
   const north = canvasSize / 2 / metresPerDegree
@@ -47,7 +49,7 @@ function packOf({ courses }: State, course: Course): Packed {
   // Launchers ask only for packs that are named by their content.
   const manifest = { sources: { google }, packs: [sha256(pack)] }
   const packed = { manifest, pack }
-  packs.set(course, packed)
+  packs.set(frame, packed)
   return packed
 }
 
@@ -59,7 +61,7 @@ export const tracingImageryRoutes: RouteGroup = {
       const name = call.params.pack!.replace('.pack', '')
       const { courses, labelCourses } = call.state
       const painted = [...courses, ...labelCourses.map(({ course }) => course)]
-        .map(course => packs.get(course))
+        .map(({ frame }) => packs.get(frame))
         .find(packed => packed?.manifest.packs[0] === name)
       return fileReply(call, painted?.pack ?? (await worldFile('great-heath.pack')))
     },
