@@ -257,14 +257,17 @@ const cases: { [Kind in Exclude<Op, Unmade | 'mergeListings'>]: Case<Kind> } = {
     true,
   ],
   canvas: [
-    () => whole,
+    ({ canvas: { center, ...sides } }) => ({
+      ...whole,
+      from: { ...sides, centerLat: center.lat, centerLon: center.lon },
+    }),
     ({ canvas, editor }) => [canvas.innerMeters, editor.frame.canvasSize, editor.frame.center],
     [1500, 1500, [9, 49.171]],
   ],
 }
 
-/** Their terrain was built meanwhile, and trees have grown over one another. */
-const staysAnyway: Op[] = ['canvas', 'surroundings', 'tree']
+/** Trees have grown over one another. */
+const staysAnyway: Op[] = ['tree']
 
 test.each(Object.entries(cases) as [Op, Case<Op>][])(
   'a submitted "%s" is kept until it is put back',

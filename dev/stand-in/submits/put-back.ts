@@ -1,7 +1,13 @@
 /** Puts each kind of published change back; `plants-put-back.ts` does so with what is planted. */
 
 import { isPair, isPlainObject } from '../../../course/catalogs/json-value'
-import type { CardValue, DraftChange, LayoutOp } from '../../../course/draft/changes/draft-change'
+import type {
+  CanvasChange,
+  CardValue,
+  DraftChange,
+  LayoutOp,
+  Surroundings,
+} from '../../../course/draft/changes/draft-change'
 import { layoutElementOfKey } from '../../../course/draft/words/layout-words'
 import type { Ring } from '../../../course/geometry/point'
 import type { CurveRecord } from '../../../course/sources/document/prepared-sources'
@@ -78,9 +84,14 @@ function takeFormerClub(course: Course) {
 /** Where a setting has its value, and what stands for none. */
 const valueKeys = { value: '', offset: null, deltasCm: [] }
 
-/** A moved footprint and its surroundings stay: terrain was built for them meanwhile. */
 function settingPutBack({ table, before, after }: HistoryRecord): DraftChange[] {
   const op = table.slice('course.'.length)
+  if (op === 'canvas') return isPlainObject(before) ? [{ ...before, op } as CanvasChange] : []
+  if (op === 'surroundings') {
+    const { mode, ...sizes } = (before ?? { mode: 'auto' }) as Surroundings
+    // Automatic ones go by the footprint.
+    return [{ op, mode, ...(mode === 'manual' && sizes) }]
+  }
   return Object.entries(valueKeys).flatMap(([key, none]) =>
     isPlainObject(after) && key in after
       ? ({ ...after, op, [key]: plain(before) ?? none } as DraftChange)
