@@ -69,6 +69,21 @@ test('the trace stays the same object until a version of the course changes what
   expect(await trace()).not.toBe(first)
 })
 
+test('the pictures of a course are read again once its footprint lies elsewhere', async () => {
+  serverHas(captured)
+  const getImagery = vi.spyOn(directoryApi, 'getCourseImagery').mockResolvedValue({
+    manifests: [],
+    packUrlTemplate: '',
+  })
+  const open = async (revision: string, canvasSize: number) => {
+    record = { ...record, revision, frame: { ...frame, canvasSize } }
+    const queryFn = () => CourseEditorLoader('c', client)
+    await client.fetchQuery({ queryKey: courseEditorQueryKeys.editor('c'), queryFn })
+    return getImagery.mock.calls.length
+  }
+  expect([await open('1', 1000), await open('2', 1000), await open('3', 1200)]).toEqual([1, 1, 2])
+})
+
 test('of the courses opened in a day the latest stay in memory, and the one on show', async () => {
   serverHas(captured)
   const open = async (courseId: string) => {

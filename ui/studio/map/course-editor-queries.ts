@@ -1,6 +1,7 @@
 /** Loads all that a course's map is made from, and keeps asking while the server is not ready. */
 import { type QueryClient, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
+import { isSame } from '../../../course/basics/is-same'
 import { boxText, outerCanvasBox } from '../../../course/sources/trace/query-box'
 import type { ReadyEditorRecord, UnreadyShapes } from '../../../server/types/directory-course'
 import { courseKey, editableCardKey } from '../../courses/course-queries'
@@ -8,7 +9,7 @@ import { backoffRefetchInterval } from '../../frame/api/backoff'
 import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
 import { directoryApi } from '../../frame/api/server'
 import { serverRefetchInterval } from '../../frame/refetch-intervals'
-import { courseImageryQuery } from '../../map/course-imagery'
+import { courseImageryKey, courseImageryQuery } from '../../map/course-imagery'
 import { loadTerrainSource } from '../../map/load-heightmap'
 import { keepMapWorker, type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
 import { rockBox, rocksQuery } from '../trees/stored/rocks-query'
@@ -52,6 +53,11 @@ export async function CourseEditorLoader(
   forgetOlderCourses(courseId, client)
   const record = await directoryApi.getEditor(courseId)
   if (record.state !== 'ready') return record as CourseEditorDoc
+  const known = client.getQueryData<CourseEditorDoc>(courseEditorQueryKeys.editor(courseId))
+  if (known?.state === 'ready' && !isSame(known.frame, record.frame)) {
+    // Where the footprint lies now, it has other pictures.
+    void client.invalidateQueries({ queryKey: courseImageryKey(courseId) })
+  }
   const captured = await capturedCourse(record, client)
   if (captured.state === 'failed') return { state: 'failed', courseId, reason: captured.reason }
   if (captured.state !== 'ready') {
