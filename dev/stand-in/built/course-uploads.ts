@@ -11,9 +11,12 @@ function openCourseUpload(call: SignedInCall, kind: string) {
   const { state, body } = call
   const { courseId, fileName, contentType, fileSizeBytes } = body
   findPublished(state, courseId)
-  const key = `${courseId}/${state.nextId(kind)}-${fileName}`
+  const key = `${courseId}/${state.nextId(kind)}/${fileName}`
   return { upload: openUpload(call, key, { contentType, bytes: fileSizeBytes }) }
 }
+
+/** 3 for version 1.3: earlier ones may have been deleted. */
+const numberOf = ({ versionLabel }: CourseVersion) => Number(versionLabel.split('.')[1])
 
 const platformKeys = {
   Windows: 'windowsObjectKey',
@@ -47,7 +50,7 @@ export const courseUploadRoutes: RouteGroup = {
       const { engineVersion, autoMigrated = false, migratedFromEngineVersion, teeBoxes } = body
       const version: CourseVersion = {
         id: state.nextId('version'),
-        versionLabel: `1.${course.versions.length + 1}`,
+        versionLabel: `1.${Math.max(0, ...course.versions.map(numberOf)) + 1}`,
         isActive: true,
         engineVersion,
         autoMigrated,
@@ -77,8 +80,7 @@ export const courseUploadRoutes: RouteGroup = {
     'GET /api/courses/upgrade-candidates': ({ state, query }) => {
       const targetEngine = query.get('engine') ?? requiredEngineGeneration
       const items = state.publishedCourses.flatMap(({ id, title, versions }) => {
-        const index = versions.findIndex(({ isActive }) => isActive)
-        const version = versions[index]
+        const version = versions.find(({ isActive }) => isActive)
         if (!version) return []
         const { engineVersion = null, hasSourceArchive } = version
         if (query.get('scope') !== 'all' && engineVersion === targetEngine) return []
@@ -87,7 +89,7 @@ export const courseUploadRoutes: RouteGroup = {
             courseId: id,
             courseTitle: title,
             versionId: version.id,
-            versionNumber: index + 1,
+            versionNumber: numberOf(version),
             engineVersion,
             hasSourceArchive,
           },
