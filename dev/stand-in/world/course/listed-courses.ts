@@ -53,11 +53,15 @@ export function listedCourses(): Course[] {
   const courses = rows.map(([clubName, name, city, holes, designer, more], index) => {
     const club = clubs.get(clubName) ?? newClub(uuids(960 + index)(), clubName, { city })
     clubs.set(clubName, club)
-    return makeCourse(24 + index, club, name, pars.slice(0, holes), {
+    const course = makeCourse(24 + index, club, name, pars.slice(0, holes), {
       stage: 'waiting',
       designer,
       ...more,
     })
+    if (course.hasCard) return course
+    // It is played by what was measured, and nobody has rated it.
+    const tees = course.tees.map(tee => ({ ...tee, men: null, women: null }))
+    return { ...course, tees }
   })
   const range = newClub(uuids(990)(), 'Riverside Driving Range', { city: 'Alderford' })
   courses.push(
