@@ -124,7 +124,8 @@ const names: Record<TournamentBranch, string> = {
   autoPutt: 'Auto-putt Classic',
   par3: 'Par 3 Cup',
 }
-const places = ['Great Heath', 'Teskmouth', 'Millbrook', 'Oakminster', 'Saltmarsh', 'Harrow Lane']
+/** Not of other places, as all begin at Great Heath. */
+const titles = ['Heather', 'Lakeside', 'Silver Birch', 'Kingfisher', 'Clubhouse', 'Old Oak']
 
 export const weekStart = (weeks: number) => {
   const weekday = (new Date(onDay(0)).getUTCDay() + 6) % 7
@@ -157,13 +158,13 @@ export function seedTournaments([large, ...others]: Course[]): Tournaments {
     (['tour', 'autoPutt', 'par3'] as const).map((branch): StoredEvent => {
       const roundCount = branch === 'par3' ? 1 : 2
       const status = week < 0 ? 'final' : week === 2 ? 'draft' : 'published'
-      const place = places[(week + 9) % places.length]!
+      const title = titles[(week + 9) % titles.length]!
       return {
         id: `event-${branch}-${week + 4}`,
         seasonId,
         branch,
         tier: tiers[(week + 4) % tiers.length]!,
-        name: `${place} ${names[branch]}`,
+        name: `${title} ${names[branch]}`,
         roundCount,
         directoryCourseId: large!.id,
         opensAt: onDay(weekStart(week)),
