@@ -351,7 +351,10 @@ function TownByName(props: TownByNameProps) {
   const options = found
     .filter(({ town }) => town.id !== null || positionOf(town))
     .map(({ town, value }) => ({ value, label: foundTownText(town) }))
-  if (chosen && !options.some(({ value }) => value === chosen.id)) options.unshift(optionOf(chosen))
+  // Enter picks the first, which is to be a town that was searched for.
+  if (chosen && !name && !options.some(({ value }) => value === chosen.id)) {
+    options.unshift(optionOf(chosen))
+  }
 
   function choose(value: string) {
     const town = found.find(one => one.value === value)?.town
