@@ -86,7 +86,7 @@ function subjectOf(
 ): Subject {
   if (slot === 'groundSettings') return { kind: 'Course settings', title: settingLabel(value) }
   const tags = isPlainObject(value) ? (value.tags as OsmTags) : null
-  const title = isCustomAssetTags(tags) ? nameOf(tags!.assetId) : undefined
+  const title = isCustomAssetTags(tags) ? (tags!.name ?? nameOf(tags!.assetId)) : undefined
   return { kind: slotLabel(slot, value), title }
 }
 
