@@ -155,6 +155,7 @@ test('finding looks at names, kinds, groups and sources, and into folded groups'
   expect(found('green')).toEqual(['Greens', 'a', 'b'])
   expect(found('green 7')).toEqual(['Greens', 'a'])
   expect(found('osm')).toEqual(['Greens', 'b'])
+  expect(found('street')).toEqual([])
   expect(found('Bunkers')).toEqual(['Tees', 'c'])
 })
 

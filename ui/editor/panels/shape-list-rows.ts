@@ -52,11 +52,11 @@ export function shapeListRows({
     const found = group.ids.flatMap((id): Extract<ShapeListRow, { kind: 'shape' }>[] => {
       const title = titles.get(id) ?? id
       const source = origin?.(id) || null
-      // "green" is no word for what was drawn here.
+      const words = [title, kindWords?.(id), group.label].filter(Boolean).join(' ').toLowerCase()
+      // "green" is no word for what was drawn here, and "street" none for all that OpenStreetMap has.
       const from = source?.replace(' in Greenloft', '')
-      const words = [title, kindWords?.(id), group.label, from, source && originLabel(source)]
-      const text = words.filter(Boolean).join(' ').toLowerCase()
-      const matches = terms.every(term => text.includes(term))
+      const sources = source ? ` ${from} ${originLabel(source)}`.toLowerCase() : ''
+      const matches = terms.every(term => words.includes(term) || sources.includes(` ${term}`))
       return matches ? [{ kind: 'shape', id, title, origin: source }] : []
     })
     if (!isGrouped || found.length === 0) return found
