@@ -11,6 +11,7 @@ import { pointSegmentDistance, ringCentroid } from '../../geometry/canvas-geomet
 import { insideOrNear, passesThrough, toPoint } from '../../geometry/meets-ring'
 import type { Point } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
+import { landmarkTypeOf } from '../../layout/areas/landmarks-layer'
 import type {
   FeatureSource,
   HoleLayout,
@@ -158,7 +159,7 @@ export function shapeKindLabel(
 export function shapeKindWords(feature: LayoutFeature, role?: string): string {
   const kind = shapeKindLabel(feature, role)
   const { houseType, fenceType, roadType, pathType } = feature
-  const type = houseType ?? fenceType ?? roadType ?? pathType ?? ''
+  const type = houseType ?? fenceType ?? roadType ?? pathType ?? landmarkTypeOf(feature) ?? ''
   return `${kind} ${otherKindWords.get(kind) ?? ''} ${type.replaceAll('_', ' ')}`
 }
 
