@@ -86,11 +86,14 @@ export function PlantedSpecies() {
   const { filter } = tools
   const { species } = counts
   if (species.length === 0) return null
+  const listed = species.filter(
+    ({ name }, index) => isWhole || index < mostPlanted || name === filter.species,
+  )
   return (
     <div className={styles.group}>
       <h4>Planted</h4>
       <ul className={styles.counts} aria-label="Species planted">
-        {species.slice(0, isWhole ? undefined : mostPlanted).map(({ name, count }) => {
+        {listed.map(({ name, count }) => {
           const isPicked = filter.species === name
           const label = speciesLabel(name)
           return (

@@ -1,10 +1,11 @@
-import { type ReactNode, useCallback, useLayoutEffect, useMemo, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import type { TreeMixEntry } from '../../../../course/catalogs/trees/tree-mix'
 import type { Frame } from '../../../../course/geometry/frame'
 import type { MapLayerInput, MapTool } from '../../../editor/editor-inputs'
 import { useSameRecord } from '../../../frame/use-same-record'
 import { useStoreValue } from '../../../frame/value-store'
 import { mixText } from '../species/mix-entries'
+import { noTreeFilter } from '../species/shown-species'
 import { useTreeCounts } from '../species/use-tree-counts'
 import { useCoursePlants } from '../stored/course-plants'
 import type { PlantTap } from '../stored/plant-scene'
@@ -61,6 +62,12 @@ export function useStepPlants(
   const mix = useSteadyMix(treeMix)
   const { place, ...standing } = useCoursePlants(courseId, frame, own.draft, ownTrees)
   const counts = useTreeCounts(standing.trees, mix, own.onTurf, countSpecies && place !== null)
+  useEffect(() => {
+    const { species } = store.tools.get().filter
+    const isGone = counts.species.length > 0 && !counts.species.some(({ name }) => name === species)
+    // The map would show no tree, and no list would say why.
+    if (species && isGone) store.set({ filter: noTreeFilter })
+  }, [store, counts])
   const site = useSameRecord<PlantSite>(
     place
       ? { ...own, ...standing, toLonLat: place.toLonLat, rockBox: place.rockBox, mix, counts }
