@@ -59,11 +59,10 @@ export function findBuild(
   )
 }
 
-/** Pictures are fetched after the ground is built, and stay when only its surroundings change. */
-export const hasTracingImagery = (state: State, course: Course) =>
+/** Pictures are fetched after the ground is built, and stay when that is built again. */
+export const hasTracingImagery = (state: State, course: Course, ground = ownSquare(course)) =>
   finishedBuilds(state, course).some(
-    ({ square, record }) =>
-      groundKey(square) === groundKey(ownSquare(course)) && record.hasOverlays === true,
+    ({ square, record }) => groundKey(square) === groundKey(ground) && record.hasOverlays === true,
   )
 
 /** The tiles of a level that touch a square. */
@@ -296,7 +295,7 @@ function completeBuild(
   const course = findCourse(state, build.courseId)
   build.record = {
     sourceLabel: 'Heathland Survey',
-    hasOverlays: false,
+    hasOverlays: hasTracingImagery(state, course, build.square),
     ...record,
     datasetKey: build.datasetKey,
   }
