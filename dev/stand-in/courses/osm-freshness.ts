@@ -12,5 +12,9 @@ export function osmFreshness(course: Course): OsmFreshness {
   if (stage)
     return { pending: { changesetIds: [90211, 90214, 90230, 90231], stage, since: ago(7) } }
   // The server looks every quarter of an hour.
-  return { currentTo: ago((now / 60_000) % 15), lastChangeAt: ago(3 * 24 * 60) }
+  const pulledIn = course.history.find(({ source }) => source === 'osm')
+  return {
+    currentTo: ago((now / 60_000) % 15),
+    lastChangeAt: pulledIn?.publishedAt as string | undefined,
+  }
 }
