@@ -1,9 +1,9 @@
 /** What the server finds wrong with a changeset before it takes it. */
 
 import { isPair, isPlainObject } from '../../../course/catalogs/json-value'
-import { isGroundSetting } from '../../../course/catalogs/surfaces/ground-settings'
 import { canonicalJson } from '../../../course/draft/changes/canonical-json'
 import type { DraftChange } from '../../../course/draft/changes/draft-change'
+import { groundSettingKey } from '../../../course/draft/shapes/ground-settings-of'
 import type { State } from '../state'
 import { type Course, yardageRowId } from '../world/course/course'
 import { type HistoryRecord, partsOf } from './history-records'
@@ -52,10 +52,6 @@ const givesSameName = (a: HistoryRecord, b: HistoryRecord) =>
   [a, b].every(({ table, field, after }) => table === 'tees' && field === 'name' && after) &&
   a.after === b.after
 
-/** Two players may each have been the first to set one thing. */
-const settingOf = (value: unknown) =>
-  isGroundSetting(value) ? `${value.key} ${value.shape ?? ''}` : undefined
-
 /**
  * The changes of things that have been changed since the base revision. A change whose `from` is what is there
  * now is none of them: its player has seen that, and means to replace it.
@@ -76,7 +72,8 @@ export function findConflicts(
       const made = (changes as HistoryRecord[]).flatMap(partsOf).toReversed()
       return source === 'revert' ? made.map(takenBack) : made
     })
-  const settings = new Map(course.units.map(({ id, value }) => [id, settingOf(value)]))
+  // Two players may each have been the first to set one thing.
+  const settings = new Map(course.units.map(({ id, value }) => [id, groundSettingKey(value)]))
   const hasCell = (whole: HistoryRecord, { targetId }: HistoryRecord) =>
     rowsOf(course, whole).includes(targetId)
   /** Whoever takes a thing away stands against all who change it, whatever they change of it. */
@@ -103,7 +100,7 @@ export function findConflicts(
   return records.flatMap((made, index) => {
     if (made.some(({ table }) => table === 'clubs')) return []
     const { from, value } = changes[index] as { from?: unknown; value?: unknown }
-    const setting = settingOf(value)
+    const setting = groundSettingKey(value)
     const against = made
       .flatMap(partsOf)
       .map(record => findAgainst(record, setting, retyped.has(changes[index]!)))

@@ -13,6 +13,7 @@ import type {
   SourceEdit,
   TreeEdit,
 } from '../../../course/draft/changes/draft-change'
+import { groundSettingKey } from '../../../course/draft/shapes/ground-settings-of'
 import { mapOpSubjects } from '../../../course/draft/shapes/map-edit-subjects'
 import type { RowEdit } from '../../../course/draft/shapes/row-edits'
 import { layoutElementOfKey } from '../../../course/draft/words/layout-words'
@@ -351,7 +352,10 @@ function shapeRecord(
   const setting = [change.op === 'remove' ? null : change.value, unit?.value].find(isGroundSetting)
   // Pictures have a key, too.
   if (setting && slot === 'groundSettings') {
-    const before = (unit?.value as GroundSetting | undefined)?.value
+    const key = groundSettingKey(setting)
+    // Somebody else may have set it since the player's draft was made.
+    const replaced = unit ?? course.units.findLast(({ value }) => groundSettingKey(value) === key)
+    const before = (replaced?.value as GroundSetting | undefined)?.value
     const after = change.op === 'remove' ? null : setting.value
     const kind = change.op === 'unit' ? 'setField' : change.op
     return { ...fieldRecord(setting.key, before, after, unitId), kind }

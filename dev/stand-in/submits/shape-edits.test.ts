@@ -532,6 +532,12 @@ test('history calls a shape what the draft called it, also once it is deleted', 
     'Bunker | Bunker 1 | Deleted',
     'Road | Road 1 | Deleted',
   ])
+
+  // Somebody else names it, and knew of no name.
+  const other = { ...name, value: 'The Spire' }
+  const naming = { op: 'add', unitId: 'other', slot: 'groundSettings', value: other } as const
+  await submit(courseId, [{ ...naming, pointLists: [] }], traced)
+  expect(await toldInHistory()).toEqual(['Fairways | The Spire | Name: The Coffin → The Spire'])
 })
 
 test('what a version added keeps its name once it is gone', async () => {
