@@ -50,8 +50,7 @@ function accountOf({ accounts, rounds }: State, userId: string | null): SupportA
   return {
     displayName: person.displayName,
     createdAt: daysAgo(30 + index * 23, 9),
-    // One who has yet to play, and one who does little else.
-    roundCount: index % 11 === 4 ? 0 : 1 + ((index * index * 37) % 1900),
+    roundCount: 10 + ((index * index * 37) % 1900),
     email: index % 9 === 6 ? null : emailOf(person.displayName),
     emailVerified: index % 5 !== 2,
   }
