@@ -12,7 +12,7 @@ import { people } from '../world/players/people'
 import type { PublishedCourse } from '../world/published-courses'
 
 /** The best rounds on a course, as strokes over or under its par. */
-const recordsToPar = [-4, -2, -2, 0, 1, 1, 3]
+export const recordsToPar = [-4, -2, -2, 0, 1, 1, 3]
 
 export const findPublished = (state: State, id: string | undefined) =>
   findRow(state.publishedCourses, id, 'Course')

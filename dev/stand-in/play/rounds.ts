@@ -1,6 +1,6 @@
 /** The player's rounds, range sessions and clips. */
 import type { Round, RoundDetail, ServerClip } from '../../../server/types/rounds'
-import { findPublished } from '../built/published-courses'
+import { findPublished, recordsToPar } from '../built/published-courses'
 import { parOf, playerCard } from '../courses/directory'
 import type { RouteGroup, SignedInCall } from '../routing'
 import { findRow, pageOf } from '../rows'
@@ -60,6 +60,19 @@ export const courseOf = (state: State, { courseKind, courseId }: Round) =>
   )
 const cardOf = (state: State, round: Round) => playerCard(courseOf(state, round))
 
+const totalOf = ({ shots }: Round) => strokesOf(shots.filter(({ isMulligan }) => !isMulligan))
+
+/** Why a round doesn't count for the records of its course. */
+function refusalOf(round: Round): string | null {
+  const { presetId, gameFormat, enableMulligans, abandoned, completedAt, shots } = round
+  if (!completedAt) return 'not_completed'
+  if (abandoned) return 'incomplete_holes'
+  if (enableMulligans) return 'mulligan_used'
+  if (shots.some(({ isMock }) => isMock)) return 'mock_shot'
+  if (presetId !== 'tour') return 'preset_not_ranked'
+  return gameFormat === 'individual' ? null : 'settings_mismatch'
+}
+
 export const roundRoutes: RouteGroup = {
   signedIn: {
     'GET /api/rounds': call => {
@@ -79,28 +92,19 @@ export const roundRoutes: RouteGroup = {
     },
     'GET /api/rounds/:id/record': call => {
       const round = findRound(call)
-      const { presetId, enableMulligans, abandoned, completedAt, shots } = round
-      const strokes = strokesOf(shots.filter(({ isMulligan }) => !isMulligan))
-      const refused = (reason: string) => ({
-        evaluation: { eligible: false, reason },
-        isCurrentBest: false,
-      })
-      if (!completedAt) return refused('not_completed')
-      if (abandoned) return refused('incomplete_holes')
-      if (enableMulligans) return refused('mulligan_used')
-      if (shots.some(({ isMock }) => isMock)) return refused('mock_shot')
-      if (presetId !== 'tour') return refused('preset_not_ranked')
+      const reason = refusalOf(round)
+      if (reason) return { evaluation: { eligible: false, reason }, isCurrentBest: false }
+      const strokes = totalOf(round)
       const toPar = strokes - parOf(courseOf(call.state, round))
-      const isBest = toPar < 8
+      const [best] = roundsOf(call)
+        .filter(other => other.courseId === round.courseId && !refusalOf(other))
+        .reverse()
+        .sort((a, b) => totalOf(a) - totalOf(b))
+      const isCurrentBest = best!.id === round.id
+      const rank = isCurrentBest ? recordsToPar.filter(other => other < toPar).length + 1 : null
       return {
-        evaluation: {
-          eligible: true,
-          strokes,
-          toPar,
-          isCourseRecord: false,
-          rank: isBest ? 4 : null,
-        },
-        isCurrentBest: isBest,
+        evaluation: { eligible: true, strokes, toPar, isCourseRecord: false, rank },
+        isCurrentBest,
       }
     },
     'GET /api/rounds/:id/clips': (call): { clips: ServerClip[] } => {
