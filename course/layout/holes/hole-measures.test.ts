@@ -30,11 +30,12 @@ test('places go to local metres and back', () => {
   expect(back.lat).toBeCloseTo(place.lat, 9)
 })
 
-test('a pin belongs to the first green around it, else to the nearest', () => {
+test('a pin belongs to the first green around it, else to the nearest, but to none of another hole', () => {
   const [wide, small, far] = [square(0, 0, 30), square(5, 5), square(100, 0)]
   const notAnOutline: Ring = [[8, 8]]
   expect(greenForPin([8, 8], [notAnOutline, wide, small, far])).toBe(wide)
   expect(greenForPin([90, 5], [wide, far])).toBe(far)
+  expect(greenForPin([150, 5], [wide])).toBeNull()
   expect(greenForPin([0, 0], [notAnOutline])).toBeNull()
 })
 

@@ -45,12 +45,19 @@ function leastBy<Item>(items: readonly Item[], measure: (item: Item) => number):
   return least
 }
 
-/** The green that holds a point, else the nearest one. */
+/** Metres from the middle of a green: what lies farther away is another hole's. */
+const greenReach = 100
+
+/** The green that holds a point, else the nearest one. A hole's own may not be drawn yet. */
 export function greenForPin(pin: Point, greens: readonly Ring[]): Ring | null {
   const outlines = greens.filter(green => green.length >= 3)
+  const fromMiddle = (green: Ring) => distance(ringCentroid(green), pin)
   return (
     outlines.find(green => pointInRing(pin, green)) ??
-    leastBy(outlines, green => distance(ringCentroid(green), pin))
+    leastBy(
+      outlines.filter(green => fromMiddle(green) <= greenReach),
+      fromMiddle,
+    )
   )
 }
 
