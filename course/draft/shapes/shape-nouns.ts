@@ -1,5 +1,6 @@
 /** What a shape is called, by the slot of the prepared sources that holds it. */
 import { isPlainObject } from '../../catalogs/json-value'
+import { isFenceSurface } from '../../catalogs/surfaces/surface-classes'
 
 export const slotLabels: ReadonlyMap<string, string> = new Map([
   ['osmGolf.greens', 'Green'],
@@ -60,8 +61,10 @@ function groundBandNoun(surface: string): string {
 }
 
 export function slotLabel(slot: string, value?: unknown): string | undefined {
-  if (slot === 'groundBands' && isPlainObject(value) && typeof value.surface === 'string') {
-    return groundBandNoun(value.surface)
+  const surface = isPlainObject(value) && value.surface
+  if (typeof surface === 'string') {
+    if (slot === 'groundBands') return groundBandNoun(surface)
+    if (slot === 'osmCtx.infrastructureLines' && isFenceSurface(surface)) return 'Fence'
   }
   return slotLabels.get(slot)
 }
