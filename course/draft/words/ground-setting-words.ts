@@ -91,7 +91,15 @@ function unitOf(key: string): string {
   return /(?:M|Meters|Metres)$/.test(key) ? ' m' : ''
 }
 
+/** Of placed objects, whose numbers are texts, with all the digits that the game gives them. */
+const turnAndSizeUnits = new Map([
+  ['yaw', '°'],
+  ['scale', '×'],
+])
+
 function textInWords(key: string, value: string): string {
+  const unit = turnAndSizeUnits.get(key)
+  if (unit && Number.isFinite(Number(value))) return roundedText(Number(value)) + unit
   // Only here: a shape may well be called "links" or "desert".
   if (key === 'bunkers.style' && isBunkerStyle(value)) return bunkerStyles[value].label
   if (key === 'teskgolf:hazard' && isPenaltyAreaType(value)) return penaltyAreaLabels[value]

@@ -148,6 +148,10 @@ test('a changed value gives a line for each field, tag and node width', () => {
   ])
   const widened = fieldDiffs({}, { widthsM: [5, 5, 5] }, 'osmCtx.waterwayLines')
   expect(widened).toEqual(['Width: (default) → 5 m'])
+  const bench = (yaw: string, scale: string) => ({ tags: { yaw, scale } })
+  expect(
+    fieldDiffs(bench('45', '1'), bench('37.41999816894531', '1.2000000476837158'), ''),
+  ).toEqual(['Turned: 45° → 37.42°', 'Size: 1× → 1.2×'])
   const picture = { center: [8.9, 49.1], widthM: 1000, rotationDeg: 0 }
   const placed = { center: [8.9, 49.2], widthM: 900, rotationDeg: 5 }
   expect(fieldDiffs(picture, placed, 'referenceImages')).toEqual([

@@ -173,9 +173,15 @@ test('what is placed in the game stands in the sources where the game shows it',
   ])
 
   const placed = applySourceEdits(sources(building), [changes[0] as SourceEdit])
-  const moved = edit('placement', { ...place, op: 'move', key: key.toUpperCase(), yawDeg: 40 })
-  expect(convert(moved, { sources: placed }).changes).toMatchObject([
-    { op: 'unit', unitId: key, value: { tags: { key, yaw: '40', scale: '2' } } },
+  // The game has it a little beside.
+  const turn = { ...place, op: 'move', worldLocation: inGame(50.004, 60), yawDeg: 40 }
+  const turned = edit('placement', { ...turn, key: key.toUpperCase() })
+  expect(convert(turned, { sources: placed }).changes).toMatchObject([
+    {
+      op: 'unit',
+      unitId: key,
+      value: { point: toStudio([50, 60]), tags: { key, yaw: '40', scale: '2' } },
+    },
   ])
   const removed = edit('placement', { op: 'remove', key })
   expect(convert(removed, { sources: placed }).changes).toEqual([{ op: 'remove', unitId: key }])

@@ -4,7 +4,7 @@ import { buildingMeshes } from '../../catalogs/buildings/building-meshes'
 import { buildingMesh, schemesForMesh } from '../../catalogs/buildings/building-models'
 import { buildingColourSchemes } from '../../catalogs/buildings/colour-schemes'
 import { turnRoof } from '../../catalogs/buildings/roof-tags'
-import { isPlainObject, type JsonRecord } from '../../catalogs/json-value'
+import { isPair, isPlainObject, type JsonRecord } from '../../catalogs/json-value'
 import type { OsmTags } from '../../catalogs/osm-element'
 import type { DraftChange } from '../../draft/changes/draft-change'
 import type { Point } from '../../geometry/point'
@@ -135,6 +135,10 @@ const landmarkUnits = ({ units }: PreparedSources) =>
 
 const tagsOf = ({ tags }: JsonRecord) => (isPlainObject(tags) ? tags : {})
 
+/** The game rounds places: what was only turned or resized there hasn't moved. */
+const movedTo = ({ point: from }: JsonRecord, to: Point) =>
+  isPair(from) && Math.hypot(to[0] - from[0], to[1] - from[1]) < 0.05 ? from : to
+
 export function placementChanges(edit: GameEdit, context: GameEditContext): Taken {
   const refusal = checkPlacement(edit)
   if (refusal) return refuse(refusal)
@@ -167,7 +171,11 @@ export function placementChanges(edit: GameEdit, context: GameEditContext): Take
   }
   if (!unit) return refuse(noPlacement)
   const { aboveGround: _aboveGround, ...tags } = tagsOf(unit.value)
-  const value = { ...unit.value, point, tags: { ...tags, ...placementTags(placed) } }
+  const value = {
+    ...unit.value,
+    point: movedTo(unit.value, point),
+    tags: { ...tags, ...placementTags(placed) },
+  }
   return [{ op: 'unit', unitId: unit.id, value }]
 }
 
@@ -264,7 +272,7 @@ export function landmarkChanges(edit: GameEdit, context: GameEditContext): Taken
   const datum = pointSlotDatum(slot, value) ?? 'source'
   const point = gamePlaces(context.projection, frame).toEditor(datum)(place)
   const tags = { ...tagsOf(value), yaw: String(Math.round(yawDeg * 10) / 10) }
-  return [{ op: 'unit', unitId, value: { ...value, point, tags } }]
+  return [{ op: 'unit', unitId, value: { ...value, point: movedTo(value, point), tags } }]
 }
 
 function findLandmarkUnit(sources: PreparedSources, edit: GameEdit) {
