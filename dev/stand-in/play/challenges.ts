@@ -12,6 +12,7 @@ import type { RouteGroup } from '../routing'
 import { findDraft, findRow, pageOf } from '../rows'
 import type { State } from '../state'
 import type { Account } from '../world/accounts'
+import { dateOnly } from '../world/calendar'
 import { facilities, type StoredChallenge, type StoredRun } from '../world/competitions/challenges'
 import { rank, rankSeason } from '../world/competitions/points'
 import { findCourse, yardsOf } from '../world/course/course'
@@ -129,7 +130,10 @@ export const challengeRoutes: RouteGroup = {
       const isOpen = ({ status, opensAt, closesAt }: StoredChallenge) =>
         status === 'published' && opensAt <= now && (!closesAt || closesAt > now)
       const recent = Number(query.get('recent') ?? 0)
-      const [season] = state.tournaments.seasons
+      const today = dateOnly(now)
+      const season = state.tournaments.seasons.find(
+        ({ startsOn = '', endsOn = '' }) => startsOn <= today && endsOn >= today,
+      )
       return {
         challenges: open.filter(isOpen).map(shown),
         ...(query.get('upcoming') && {
@@ -185,7 +189,9 @@ export const challengeRoutes: RouteGroup = {
 
   admin: {
     [`GET ${admin}`]: ({ state }) => ({
-      challenges: state.challenges.challenges.map(one => adminChallenge(state, one)),
+      challenges: state.challenges.challenges
+        .map(one => adminChallenge(state, one))
+        .sort((a, b) => b.opensAt.localeCompare(a.opensAt)),
     }),
     [`GET ${admin}/facilities`]: () => ({ facilities }),
     [`GET ${admin}/courses/:id/card`]: ({ state, params }) => courseCard(state, params.id),
