@@ -48,6 +48,9 @@ export const TileLayer = memo(function TileLayer({ tiles, origin, onFail }: Tile
   ))
 })
 
+/** Seconds until a picture that didn't load is asked for again: the connection may have been gone. */
+const pausesS = [5, 15, 40]
+
 /** How far a picture reaches over its tile, so that no line of the ground shows between two. */
 const overlap = 0.5 / 256
 
@@ -59,10 +62,12 @@ const TileImage = memo(function TileImage(props: {
 }) {
   const { picture, originX, originY, handlers } = props
   const { tile, url, name, isHidden } = picture
+  const [failures, setFailures] = useState(0)
   const side = sceneScale / 2 ** tile.z
   const middle = eastwards(originX, (tile.x + 0.5) / 2 ** tile.z) * sceneScale
   return (
     <image
+      key={failures}
       href={url}
       x={middle - side * (0.5 + overlap)}
       y={tile.y * side - originY * sceneScale - side * overlap}
@@ -71,7 +76,11 @@ const TileImage = memo(function TileImage(props: {
       preserveAspectRatio="none"
       visibility={isHidden ? 'hidden' : undefined}
       onLoad={() => handlers.load(name)}
-      onError={() => handlers.fail(tile.z)}
+      onError={() => {
+        handlers.fail(tile.z)
+        const pause = pausesS[failures]
+        if (pause) setTimeout(() => setFailures(failures + 1), pause * 1_000)
+      }}
     />
   )
 })
