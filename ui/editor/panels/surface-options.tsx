@@ -18,6 +18,7 @@ const surfaceLabelOverrides: ReadonlyMap<string, string> = new Map([
   ['landcover', 'Ground Cover'],
   ['path', 'Path'],
   ['fence', 'Fence / Wall'],
+  ['osm_sidewalk', 'Sidewalk'],
 ])
 
 export const surfaceLabel = (surface: string) =>
