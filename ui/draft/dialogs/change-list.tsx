@@ -66,7 +66,7 @@ export function ChangeListGroup<Item extends ChangeItem>(props: GroupProps<Item>
         {takeable.length > 0 && (
           <TakeBack
             level="group"
-            label={shared.words.group(label, takeable.length)}
+            label={shared.words.group(label, countItems(takeable))}
             disabled={shared.busy}
             onClick={() => shared.onTakeBack(takeable)}
           />
@@ -105,7 +105,7 @@ function Row<Item extends ChangeItem>(props: Shared<Item> & { row: ChangeRow<Ite
         {items.length > 1 && takeable.length > 0 && (
           <TakeBack
             level="row"
-            label={words.row(title, takeable.length)}
+            label={words.row(title, countItems(takeable))}
             disabled={busy}
             onClick={() => onTakeBack(takeable)}
           />
