@@ -228,7 +228,8 @@ function useLineNames({ namer }: StudioContext, rowLabels: Labels) {
       // A setting is told with the shape that it is for.
       const shape = shapeChanges?.find(one => one.key === key)
       const place = namer.shape(shape ?? { key, kind: 'changed', noun: 'Shape' })
-      return isPlacedByNoun(place) ? what : `${what}: ${place.row.title}`
+      if (isPlacedByNoun(place)) return what
+      return `${shape?.setting ? 'A course setting' : what}: ${place.row.title}`
     },
     [namer, rowLabels, editedCells, shapeChanges],
   )
