@@ -11,9 +11,16 @@ const mayImport: Record<string, string[]> = {
   workers: ['course', 'ui/assets/convert'],
   host: ['bridge', 'course', 'server'],
   ui: ['bridge', 'course', 'server', 'workers'],
-  // The real server rates shots as the round's page does. The stand-ins have their folder for themselves, and
-  // their window, as launchers do.
-  dev: ['bridge', 'course', 'server', 'ui/player/round/strokes-gained', 'host/shell'],
+  // The real server knows the clubs, and rates shots as the round's page does. The stand-ins have their folder for
+  // themselves, and their window, as launchers do.
+  dev: [
+    'bridge',
+    'course',
+    'server',
+    'ui/player/round/strokes-gained',
+    'ui/player/shared/clubs',
+    'host/shell',
+  ],
 }
 
 /** A folder imports only from those to its left. */

@@ -11,6 +11,7 @@ import type {
   WedgeRow,
 } from '../../../server/types/stats'
 import { strokesGainedPerShot, strokesGainedTotals } from '../../../ui/player/round/strokes-gained'
+import { clubCodeOf, clubCodes } from '../../../ui/player/shared/clubs'
 import type { RouteGroup, SignedInCall } from '../routing'
 import { pageOf } from '../rows'
 import { clubs } from '../world/players/bag'
@@ -44,14 +45,20 @@ const hitsOf = (call: SignedInCall): Hit[] =>
       .map(shot => ({ shot, round })),
   )
 
-/** The entry of the player's bag that a ball was struck with. */
-const entryOf = ({ shot, round }: Hit) =>
-  round.builds.get(shot.id) ?? `bag-${clubs.find(({ code }) => code === shot.clubUsed)?.id}`
+/** The entry of the player's bag that a ball was struck with. A club that is put back has its old ones again. */
+function entryOf({ account }: SignedInCall, { shot, round }: Hit) {
+  const inBag = account.bagEntries.find(
+    ({ club, includesUntagged, deletedAt }) =>
+      includesUntagged && !deletedAt && clubCodeOf(club) === shot.clubUsed,
+  )
+  const first = clubs.find(({ code }) => code === shot.clubUsed)
+  return round.builds.get(shot.id) ?? inBag?.id ?? `bag-${first?.id}`
+}
 
 /** Without those of clubs on trial, which have numbers of their own. */
 function bagHitsOf(call: SignedInCall): Hit[] {
   const trials = call.account.bagEntries.filter(({ role }) => role === 'trial').map(({ id }) => id)
-  return hitsOf(call).filter(hit => !trials.includes(entryOf(hit)))
+  return hitsOf(call).filter(hit => !trials.includes(entryOf(call, hit)))
 }
 
 const isCounted = ({ shot }: Hit) =>
@@ -133,7 +140,7 @@ function handicapOf({ state, account }: SignedInCall): Handicap {
 }
 
 const byClub = (hits: Hit[]) =>
-  clubs.flatMap(({ code }) => {
+  clubCodes.flatMap(code => {
     const own = hits.filter(({ shot }) => shot.clubUsed === code)
     return own.length > 0 ? [{ code, own }] : []
   })
@@ -162,7 +169,7 @@ function wedgeRows(call: SignedInCall): WedgeRow[] {
 }
 
 function clubBuildOf(call: SignedInCall): ClubBuildStats {
-  const own = hitsOf(call).filter(hit => entryOf(hit) === call.params.entry)
+  const own = hitsOf(call).filter(hit => entryOf(call, hit) === call.params.entry)
   const counted = own.filter(isCounted)
   return {
     shots: own.map(clubShot),
