@@ -35,16 +35,24 @@ const titleOf = (front: Course, back: Course | null) =>
   back ? `${nameOf(front)} and ${nameOf(back)}` : nameOf(front)
 export const parOf = (course: Course) =>
   course.holes.reduce((sum, hole) => sum + parOfHole(course, hole), 0)
+
+/** Whatever the map lacks can be drawn in the studio. */
+const buildableOf = ({ golf }: Course) =>
+  golf.length > 0
+    ? { ok: true, reason: null }
+    : { ok: false, reason: 'only the lines of its holes are mapped' }
+
 const playability = (course: Course, holes = course.holes) => {
-  const { tees, unbuildable } = course
+  const { tees } = course
+  const buildable = buildableOf(course)
   const isBuilt = course.stage !== 'waiting'
   // Play builds the terrain that is missing, but no tees.
   const withTee = holes.filter(hole => tees.some(({ name }) => yardsOf(course, hole, name) > 0))
   return {
-    playableHoles: unbuildable ? 0 : withTee.length,
+    playableHoles: buildable.ok ? withTee.length : 0,
     physicalHoles: holes.length,
     notPlayableReason: withTee.length > 0 ? null : 'no_tees',
-    buildable: { ok: !unbuildable, reason: unbuildable },
+    buildable,
     terrainCached: isBuilt,
     terrainAvailable: true,
   }
@@ -328,7 +336,7 @@ export const geometryOf = (course: Course): CourseGeometry => ({
   features: mappedFeatures(course),
   bounds: null,
   footprint: footprint(course),
-  buildable: { ok: !course.unbuildable, reason: course.unbuildable },
+  buildable: buildableOf(course),
   onPolygon: true,
   hasGeometry: course.holes.some(({ line }) => line.length > 0) || course.golf.length > 0,
 })

@@ -32,8 +32,6 @@ export type Course = DrawnCourse & {
   designer: string | null
   altitudeM: number | null
   windTowardDeg: number | null
-  /** Why it cannot be built. */
-  unbuildable: string | null
   hasCard: boolean
   look: Record<string, string>
   revision: number
@@ -153,7 +151,6 @@ export function makeCourse(
     designer: 'A. Tesk',
     altitudeM: Math.round(groundHeight(...center)),
     windTowardDeg: null,
-    unbuildable: null,
     hasCard: true,
     ...(more.frame ? undefined : drawSmallCourse(center, pars, nextId)),
     look: {},

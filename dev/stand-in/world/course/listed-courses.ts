@@ -31,14 +31,8 @@ const rows: Listing[] = [
   ['Cairnhope', 'Castle Course', 'Cairnhope', 18, 'W. Larkhill'],
   ['Stonebeck Valley', 'Stonebeck Valley', 'Stonebeck', 18, 'A. Tesk'],
   ['Norhaven Golf Club', 'Norhaven', 'Norhaven', 18, null],
-  [
-    'Little Heath',
-    'Little Heath',
-    'Heathbridge',
-    9,
-    null,
-    { unbuildable: 'only the lines of its holes are mapped', golf: [] },
-  ],
+  // It can't be built before somebody draws it.
+  ['Little Heath', 'Little Heath', 'Heathbridge', 9, null, { golf: [] }],
   ['Harrow Lane', 'Harrow Lane', 'Heathbridge', 9, null, { hasCard: false }],
   ['Brackenfield', 'Brackenfield', 'Westering', 18, 'H. Caddow'],
   ['Saltmarsh', 'Saltmarsh', 'Port Saltby', 18, 'J. Orme'],
