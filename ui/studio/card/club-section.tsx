@@ -46,8 +46,8 @@ export function ClubSection({ card, newPlace, isNew }: Props) {
       {newPlace ? (
         <ClubFields card={card} isNewClub={isNewClub} held={newPlace} />
       ) : (
-        // A new club starts blank.
-        <PlacedClubFields key={String(chosen)} card={card} isNewClub={isNewClub} />
+        // A new club starts blank, and one that the course was moved to in its own place.
+        <PlacedClubFields key={`${chosen} ${card.club?.id}`} card={card} isNewClub={isNewClub} />
       )}
     </section>
   )
