@@ -79,7 +79,7 @@ export const mapTourStops: readonly TourStop[] = [
     placement: 'center',
     title: 'The map',
     content:
-      "The course over our lidar survey's shaded ground and the satellite pictures. Only this step's shapes can be edited; the others are shown for reference. Drag to pan, scroll or pinch to zoom.",
+      "The course over our lidar survey's shaded ground and the satellite pictures. Only this step's shapes can be edited; the others can be shown for reference. Drag to pan, scroll or pinch to zoom.",
   },
   {
     target: 'button[title^="Select ("]',
@@ -114,14 +114,14 @@ export const mapTourStops: readonly TourStop[] = [
     selectsShape: true,
     title: 'The selected shape',
     content:
-      "The shape you've selected: how it's drawn, its smoothing, and for trees their spacing and mix, and Select All to take every one of its kind. With nothing selected, it says so.",
+      "The shape you've selected: how it's drawn, its smoothing, and for trees their spacing and mix, and a button that selects every one of its kind. With nothing selected, it says so.",
   },
   {
     target: tourTarget('studio-steps-shown'),
     placement: 'left',
     title: "What's shown",
     content:
-      "Each step's shapes, in the order of the steps: this step's and the ones before it start shown, so the course builds up as you go. Tick a step to show or hide its shapes. The slider sets how strongly every shape is drawn over the pictures.",
+      "Each step's shapes, in the order of the steps. Only this step's start shown: tick others to see them, too. The slider sets how strongly every shape is drawn over the pictures.",
   },
   {
     target: tourTarget('map-pictures'),
