@@ -145,9 +145,12 @@ const byClub = (hits: Hit[]) =>
     return own.length > 0 ? [{ code, own }] : []
   })
 
+const isWedge = /^(.W|WD\d+)$/
+
 function wedgeRows(call: SignedInCall): WedgeRow[] {
   const tagged = bagHitsOf(call).filter(
-    ({ shot, round }) => round.isPractice && shot.swingLength && !shot.ignored,
+    ({ shot, round }) =>
+      round.isPractice && shot.swingLength && !shot.ignored && isWedge.test(shot.clubUsed ?? ''),
   )
   return byClub(tagged).map(({ code, own }) => ({
     club: code,
