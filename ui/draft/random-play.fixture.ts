@@ -95,6 +95,7 @@ export function startPlay(
     for (const name of Object.keys(course)) {
       if (course[name] !== before[name]) changedAt.set(name, server.revision)
     }
+    return server.revision
   }
 
   function connect(window: number) {

@@ -39,14 +39,15 @@ export function publishOnce(
   course: DraftedCourse,
   accountId: string,
   publishId: string | undefined,
-  publish: () => void,
+  /** Gives the number of the version that it made. */
+  publish: () => number,
 ) {
   const key = `${accountId} ${publishId}`
   const earlier = publishId && course.published.get(key)
   if (earlier) return earlier
-  publish()
+  const version = publish()
   course.drafts.delete(accountId)
-  const reply = { revision: String(course.revision), version: course.revision }
+  const reply = { revision: String(course.revision), version }
   if (publishId) course.published.set(key, reply)
   return reply
 }

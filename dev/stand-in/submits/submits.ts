@@ -73,7 +73,9 @@ export const submitRoutes: RouteGroup = {
         const merged = merge && mergeListings(state, merge)
         const told = inTurn(all, body.live).flatMap(change => recordsOf.get(change)!)
         const made = [...told, ...(merged?.changes ?? [])]
-        publishVersion(call, merged?.survivor ?? course, made, { comment: body.comment })
+        const changed = merged?.survivor ?? course
+        publishVersion(call, changed, made, { comment: body.comment })
+        return changed.revision
       })
     },
 
