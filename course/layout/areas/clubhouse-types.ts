@@ -1,5 +1,5 @@
 /** Finds the clubhouse and the starters' shacks among the buildings near the tees. */
-import { ringCentroid } from '../../geometry/canvas-geometry'
+import { openRing, ringCentroid } from '../../geometry/canvas-geometry'
 import type { Point, Ring } from '../../geometry/point'
 import { ringArea } from '../../geometry/ring-area'
 import { ringsOverlap } from '../../geometry/ring-overlap'
@@ -20,9 +20,11 @@ export function assignClubhouseTypes<B extends { points: Ring; type: string }>(
   teeRings: readonly Ring[],
   golfRings: readonly Ring[] = [],
 ): (B | (Omit<B, 'type'> & { type: 'clubhouse' | 'starter_shack' }))[] {
-  const tees = teeRings.filter(ring => ring.length >= 3).map(ringCentroid)
+  // A building is closed once it is submitted, and stands where it stood.
+  const centreOf = (ring: Ring) => ringCentroid(openRing(ring))
+  const tees = teeRings.filter(ring => ring.length >= 3).map(centreOf)
   if (tees.length === 0) return [...buildings]
-  const centres = buildings.map(building => ringCentroid(building.points))
+  const centres = buildings.map(({ points }) => centreOf(points))
   const teeDistances = centres.map(centre => Math.sqrt(nearestSquared(centre, tees)))
   const isOnGolfGround = (building: B) =>
     golfRings.some(ring => ringsOverlap(building.points, ring))
