@@ -116,9 +116,9 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
     case 'layoutRetag':
       return elementRecords(change, where.course)
     case 'tree':
-      return [plantRecord('directory.tree_tiles', change.edit)]
+      return [plantRecord('directory.tree_tiles', 'tree', change.edit)]
     case 'rock':
-      return [plantRecord('directory.scenery_pieces', change.edit)]
+      return [plantRecord('directory.scenery_pieces', 'rock', change.edit)]
     case 'water': {
       const { field, value, from, waterId } = change
       const typed = (text: string | null) => text && { kind: 'text', valueText: text }
@@ -291,13 +291,13 @@ function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
   return [...labels, { ...record, targetId, field: 'position', kind: 'setField', before, after }]
 }
 
-function plantRecord(table: string, edit: TreeEdit | RockEdit): HistoryRecord {
+function plantRecord(table: string, noun: string, edit: TreeEdit | RockEdit): HistoryRecord {
   const kinds = { add: 'add', fill: 'add', move: 'move' } as Record<string, string>
   const areaId = 'areaId' in edit ? edit.areaId : undefined
   const isNewArea = areaId === null
   const kind =
     kinds[edit.op] ?? (/remove/i.test(edit.op) ? 'remove' : isNewArea ? 'add' : 'setField')
-  const field = areaId !== undefined ? 'treeArea' : edit.op === 'fill' ? 'trees' : 'tree'
+  const field = areaId !== undefined ? 'treeArea' : edit.op === 'fill' ? 'trees' : noun
   const targetId = 'id' in edit ? edit.id : areaId
   return { table, field, kind, after: edit, ...(targetId && { targetId }) }
 }
