@@ -71,7 +71,7 @@ export function AuthProvider({
   }, [loadAfterHydration])
 
   const playerId = authState?.user.id
-  // Not sooner: the page that shows one would be drawn again, and read anew for the next player.
+  // Taken from the last player's page while it is still there, they would have it drawn again and read for the next.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each player
   useLayoutEffect(() => () => forgetEndedWrites(cache), [cache, playerId])
 

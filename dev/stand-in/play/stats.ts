@@ -45,7 +45,7 @@ const hitsOf = (call: SignedInCall): Hit[] =>
       .map(shot => ({ shot, round })),
   )
 
-/** The entry of the player's bag that a ball was struck with. A club that is put back has its old ones again. */
+/** The entry of the player's bag that a ball was struck with. A club that is put back has its old numbers. */
 function entryOf({ account }: SignedInCall, { shot, round }: Hit) {
   const inBag = account.bagEntries.find(
     ({ club, includesUntagged, deletedAt }) =>
