@@ -7,7 +7,11 @@ import { historyChangeWords, toldTogether } from './history-change-words'
 const sources: PreparedSources = {
   version: 1,
   context: {},
-  units: [{ id: 'u1', slot: 'osmCtx.infrastructureLines', value: {} }],
+  units: [
+    { id: 'u1', slot: 'osmCtx.infrastructureLines', value: {} },
+    { id: 'house', slot: 'osmCtx.houseRings', value: { ring: { $pts: 'walls' }, name: 'Barn' } },
+    { id: 'named', slot: 'groundSettings', value: { key: 'shape.name', shape: 'walls' } },
+  ],
   pointLists: [{ id: 'list-1a2b', points: [], shape: { shapeId: 'g1', ring: 0 } }],
 }
 const context = {
@@ -144,6 +148,11 @@ test.each<[string, Partial<HistoryChange>, string]>([
     'directory.feature_fields',
     { field: 'value', targetId: 'u1', before: { surface: 'wall' }, after: { surface: 'hedge' } },
     'Other shapes | Shape u1 | Fence type: Wall → Hedge',
+  ],
+  [
+    'directory.feature_fields',
+    { field: 'v/shape.name', targetId: 'named', after: 'The Heath House' },
+    'Other shapes | Shape alls | Name: Barn → The Heath House',
   ],
   [
     'directory.tree_tiles',

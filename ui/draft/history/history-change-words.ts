@@ -29,6 +29,7 @@ import {
   type ShapeRowNamer,
 } from '../../../course/draft/list/shape-rows'
 import { pointListRows, pointUnitRows } from '../../../course/draft/shapes/row-edits'
+import { mappedName } from '../../../course/draft/shapes/shape-names'
 import { cardFieldNoun } from '../../../course/draft/words/card-words'
 import { draftChangeWords } from '../../../course/draft/words/draft-change-words'
 import { fieldDiffs, fieldLabelOf, fieldValueText } from '../../../course/draft/words/field-words'
@@ -284,15 +285,19 @@ function slotOfShape({ targetId }: HistoryChange, { sources }: HistoryContext): 
 }
 
 const mapFeature: Teller = (change, context) => {
-  const { table, field, before, after } = change
+  const { table, field, before, after, targetId = '' } = change
   const place = placeOfShape(change, context)
   if (table === 'directory.features') return { ...place, text: featureText(change) }
   const name = field.replace(/^v\//, '')
   if (['points', 'curve', 'keys', 'geometry'].includes(name)) return { ...place, text: 'Reshaped' }
+  const { sources } = context
+  const shape = name === 'shape.name' && sources && shapesOfRows(sources).get(targetId)
+  // The first name that a player gives takes the place of the map's.
+  const from = typedValueOf(before) ?? (shape ? mappedName(sources, shape) : null)
   const text =
     name === 'value'
       ? fieldDiffs(before, after, slotOfShape(change, context)).join(', ') || 'Changed'
-      : fieldText(name, typedValueOf(before), typedValueOf(after))
+      : fieldText(name, from, typedValueOf(after))
   return { ...place, text }
 }
 
