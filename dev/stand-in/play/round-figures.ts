@@ -29,23 +29,27 @@ export const isHoled = (shots: RoundShot[]) =>
 const courseIdOf = ({ courseId }: StoredRound, state: State) =>
   state.publishedCourses.find(({ id }) => id === courseId)?.directoryCourseId ?? courseId
 
-function exclusionOf(round: StoredRound): string | null {
+/** Of the tee, for men or women as the player has chosen. */
+function ratingOf(state: State, round: StoredRound) {
+  const course = state.courses.find(({ id }) => id === courseIdOf(round, state))
+  const tee = course?.tees.find(({ name }) => name === round.teeId)
+  const player = state.accounts.find(({ id }) => id === round.ownerId)
+  return player?.ratingGender === 'women' ? tee?.women : tee?.men
+}
+
+function exclusionOf(state: State, round: StoredRound): string | null {
   if (!round.completedAt) return 'inProgress'
   if (round.gameFormat === 'scramble') return 'format'
   if (round.shots.some(({ isMock }) => isMock)) return 'mockShot'
-  if (round.courseId === publishedCourseId) return 'unratedTee'
+  if (round.courseId === publishedCourseId || !ratingOf(state, round)) return 'unratedTee'
   return holesOf(round).size < 9 ? 'tooFewHoles' : null
 }
 
 function differentialOf(state: State, round: StoredRound): number | null {
-  if (exclusionOf(round)) return null
-  const course = state.courses.find(({ id }) => id === courseIdOf(round, state))
-  const tee = course?.tees.find(({ name }) => name === round.teeId)
-  const player = state.accounts.find(({ id }) => id === round.ownerId)
-  const rated = tee?.[player?.ratingGender ?? 'men'] ?? tee?.men
-  if (!rated) return null
+  if (exclusionOf(state, round)) return null
+  const { rating, slope } = ratingOf(state, round)!
   const strokes = [...holesOf(round).values()].reduce((sum, shots) => sum + strokesOf(shots), 0)
-  return Math.round(((strokes - rated.rating) * 1130) / rated.slope) / 10
+  return Math.round(((strokes - rating) * 1130) / slope) / 10
 }
 
 /** The differentials that make the index: the best of the latest, by round. */
@@ -95,7 +99,7 @@ export function summaryOf(
     firCount: drives.filter(([drive]) => drive!.endSurface === 'fairway').length,
     totalPutts: holes.flat().filter(({ isPutt }) => isPutt).length,
     differential: differentialOf(state, round),
-    handicapExclusion: exclusionOf(round),
+    handicapExclusion: exclusionOf(state, round),
     countsTowardIndex: counted.has(id),
   }
 }
