@@ -24,7 +24,7 @@ import type { GolfShape } from '../../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../../course/sources/golf/golf-surface-kinds'
 import { isCustomAssetTags } from '../../../course/sources/map/placed-objects'
 import { datumConverter } from '../../../course/sources/trace/canvas-datum'
-import { pointSlotDatum, withSlotPoint } from '../../../course/sources/trace/slot-datum'
+import { pointSlotDatum, rowTables, withSlotPoint } from '../../../course/sources/trace/slot-datum'
 import type { HistoryChange } from '../../../server/types/course-history'
 import { holeLayoutOf } from '../courses/hole-layout'
 import { type Course, cardField, yardageRowId, yardsOf } from '../world/course/course'
@@ -57,13 +57,22 @@ type Where = {
 }
 
 const pair = ({ lon, lat }: LatLon) => [lon, lat]
-/** With all that it takes to put the ring back. */
+/** With all that it takes to put the ring back, of which players see the picture. */
 const storedRing = ({ rings }: GolfShape, ring: number) => {
   const { points, curve } = rings[ring]!
-  return { ...polygon(points), ring, ...(curve && { curve }) }
+  return { geometry: { ...polygon(points), ring, ...(curve && { curve }) } }
 }
 
 const polygon = (points: Ring) => ({ type: 'Polygon', coordinates: [points] })
+
+/** The outline or line that it brings along; a shape of another type keeps the one it had. */
+function drawnBy({ slot, value, pointLists, lonLat }: Extract<RowEdit, { op: 'add' }>) {
+  const list = pointLists.find(({ id }) => id === pointListOf(value))
+  if (!list || !lonLat) return undefined
+  const isLine = rowTables.get(slot)?.geometry === 'line'
+  const line = { type: 'LineString', coordinates: list.points }
+  return { geometry: isLine ? line : polygon(list.points) }
+}
 
 export function historyRecords(change: DraftChange, where: Where): HistoryRecord[] {
   switch (change.op) {
@@ -371,7 +380,8 @@ function shapeRecord(
   }
   if (change.op === 'add') {
     const { tags } = (change.value ?? {}) as { tags?: Record<string, string> }
-    const added = { field: 'shape', kind: 'add', after: change.value, targetId: unitId }
+    const after = drawnBy(change) ?? change.value
+    const added = { field: 'shape', kind: 'add', after, targetId: unitId }
     if (isCustomAssetTags(tags)) {
       return { ...added, table: 'directory.landmarks', subject: { kind: 'customAsset' } }
     }

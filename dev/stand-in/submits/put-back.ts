@@ -128,7 +128,8 @@ function putShapeBack(course: Course, { targetId = '', field, before, after }: H
     if (outline) moveSettings(course, new Map([[outlineOfShape(course.id, targetId), outline]]))
   }
   if (field === 'deleted') shape.removed = false
-  const { coordinates, ring = 0, curve } = (before ?? {}) as StoredRing
+  const record = (before ?? {}) as StoredRing & { geometry?: StoredRing }
+  const { coordinates, ring = 0, curve } = record.geometry ?? record
   const stored = shape.rings[ring]
   if (field !== 'geometry' || !coordinates?.[0] || !stored) return
   stored.points = coordinates[0]
