@@ -16,6 +16,8 @@ const changes = {
   dryness: { op: 'look', field: 'surfaceDryness:green', value: '0.25', from: null },
   outline: { op: 'points', pointsId: 'p', points: [] },
   removal: { op: 'remove', unitId: 'u' },
+  reach: { op: 'surroundings', mode: 'manual', outerMeters: 5200 },
+  survey: { op: 'surveyOffset', offset: { x: 1, y: 0 }, from: null },
 } satisfies Record<string, DraftChange>
 
 test.each([
@@ -28,6 +30,8 @@ test.each([
   ['outline', { type: 'Polygon' }, 'reshaped'],
   ['outline', true, 'deleted'],
   ['removal', { type: 'Polygon' }, 'changed'],
+  ['reach', { mode: 'manual', outerMeters: 4900 }, 'Manual, 4.9 km'],
+  ['survey', { x: 2, y: -1 }, '2.0 m east, -1.0 m north'],
 ] as const)('where a %s clashes with %j, it is now %s', (change, current, words) => {
   expect(presentValueWords(changes[change], current, noRowLabels)).toBe(words)
 })

@@ -5,7 +5,7 @@ import type { DraftRowLabels } from '../card/card-rows'
 import { isSourceEdit } from '../changes/change-keys'
 import type { DraftChange } from '../changes/draft-change'
 import { cardCellWords, cardValueWords } from './card-words'
-import { waterValueText } from './draft-change-words'
+import { draftChangeWords, waterValueText } from './draft-change-words'
 import { moveWords } from './layout-words'
 import { lookChangeWords } from './look-words'
 
@@ -37,6 +37,15 @@ export function presentValueWords(
   }
   if (change.op === 'look' && typeof current === 'string' && isThere) {
     return lookChangeWords({ ...change, value: current }, labels).to
+  }
+  // In the words that the draft has for the player's own.
+  const theirs =
+    change.op === 'surroundings' || change.op === 'canvas'
+      ? current
+      : 'offset' in change && { offset: current }
+  if (isPlainObject(theirs) && isThere) {
+    const { to } = draftChangeWords({ ...change, ...theirs } as DraftChange, labels, new Map())
+    if (to) return to
   }
   if (change.op === 'layoutMove' && !isThere) return 'deleted'
   if (isPlace(current)) {
