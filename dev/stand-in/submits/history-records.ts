@@ -198,7 +198,8 @@ export function tellNewTypes(
     const [added, gone] = [records.get(change)!, records.get(old)!]
     const [before, after] = [gone, added].map(([record]) => record?.subject?.kind)
     const type = { table: 'directory.golf_shapes', field: 'kind', kind: 'setField', before, after }
-    records.set(change, [{ ...added[0], ...type, parts: [...added, ...gone] }])
+    const parts = [...added, ...gone].flatMap(partsOf)
+    records.set(change, [{ ...added[0], ...type, parts }])
     records.set(old, [])
   }
 }
@@ -397,7 +398,10 @@ function shapeRecord(
     return { table, field: 'geometry', kind: 'setField', before, after: null, targetId }
   }
   const gone = { field: 'deleted', kind: 'remove', before: false, after: true }
-  if (shape) return { table, ...gone, targetId }
+  if (shape) {
+    const record = { table, ...gone, targetId }
+    return { ...record, before: storedRing(shape, 0), after: undefined, parts: [record] }
+  }
   const { tags } = (unit?.value ?? {}) as { tags?: Record<string, string> }
   return {
     ...(isCustomAssetTags(tags)
