@@ -9,7 +9,7 @@ import {
   treeFilterActive,
 } from '../species/shown-species'
 import styles from '../tree-panels.module.css'
-import { treeSourceLabel } from './plant-sizes'
+import { plantCount, treeSourceLabel } from './plant-sizes'
 import { usePlants } from './plant-store'
 
 const any = ''
@@ -23,7 +23,7 @@ export function FindTrees() {
       value: name,
       label: `${words(name)} (${count.toLocaleString()})`,
     }))
-  const number = found.reduce((sum, { count }) => sum + count, 0).toLocaleString()
+  const number = found.reduce((sum, { count }) => sum + count, 0)
   return (
     <section className={styles.panel} aria-label="Find trees">
       <button
@@ -60,7 +60,9 @@ export function FindTrees() {
             onPick={source => onFilter({ ...filter, source: source || null })}
           />
           <p role="status" className={styles.note}>
-            {treeFilterActive(filter) ? `${number} trees shown` : `Every tree shown (${number})`}
+            {treeFilterActive(filter)
+              ? `${plantCount(number, 'tree')} shown`
+              : `Every tree shown (${number.toLocaleString()})`}
           </p>
           {treeFilterActive(filter) && (
             <Button

@@ -30,11 +30,13 @@ export const treeTitle = (heightM: number): string =>
 
 export const rockTitle = (diameterM: number): string => `Rock, ${diameterM.toFixed(1)} m across`
 
-const countText = (count: number, noun: string) =>
-  count > 0 && `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`
+export const plantCount = (count: number, noun: 'tree' | 'rock') =>
+  `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`
 
 export const severalTitle = (trees: number, rocks: number): string =>
-  [countText(trees, 'tree'), countText(rocks, 'rock')].filter(Boolean).join(' and ')
+  [trees > 0 && plantCount(trees, 'tree'), rocks > 0 && plantCount(rocks, 'rock')]
+    .filter(Boolean)
+    .join(' and ')
 
 const treeSourceLabels: Readonly<Record<string, string>> = {
   osm: 'OpenStreetMap',

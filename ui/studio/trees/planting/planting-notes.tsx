@@ -1,4 +1,5 @@
 import styles from '../tree-panels.module.css'
+import { plantCount } from './plant-sizes'
 import { usePlants } from './plant-store'
 
 const instructions = {
@@ -17,7 +18,7 @@ export function PlantingNotes() {
       {drawing && (
         <p role="status" className={styles.note}>
           {instructions[drawing]}
-          {drawing === 'area' && planted !== null && ` ${planted.toLocaleString()} trees planted.`}
+          {drawing === 'area' && planted !== null && ` ${plantCount(planted, 'tree')} planted.`}
         </p>
       )}
       {error && (
