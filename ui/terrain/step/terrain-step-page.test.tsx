@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import type { FakeAnswers } from '../../../bridge/fake-bridge'
 import type { HostJob } from '../../../bridge/types/host-job'
-import type { ElevationSourceGroup } from '../../../server/types/directory'
+import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { DraftContext } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
@@ -18,13 +18,19 @@ const ownFiles: ElevationSourceGroup = {
 }
 const utm = { source: 'search', name: 'UTM 32N', id: { authority: 'EPSG', code: 32632 } }
 
-type Opened = { groups?: ElevationSourceGroup[]; answers?: FakeAnswers; isInBrowser?: boolean }
+type Opened = {
+  groups?: ElevationSourceGroup[]
+  build?: TerrainBuildRecord
+  answers?: FakeAnswers
+  isInBrowser?: boolean
+}
 
-async function openPage({ groups = [survey, ownFiles], answers, isInBrowser }: Opened = {}) {
+async function openPage(opened: Opened = {}) {
+  const { groups = [survey, ownFiles], build = null, answers, isInBrowser } = opened
   vi.stubGlobal('fetch', async (address: string) => {
     const { pathname } = new URL(address, 'http://server.test')
     if (pathname.endsWith('/elevation')) return Response.json({ groups, plan: footprint })
-    if (pathname.endsWith('/terrain-build')) return Response.json({ build: null })
+    if (pathname.endsWith('/terrain-build')) return Response.json({ build })
     if (pathname.endsWith('/crs/search')) return Response.json({ results: [utm] })
     return Response.json({}, { status: 404 })
   })
@@ -86,6 +92,16 @@ test('a build keeps to the survey and projection that were chosen before the sid
   await page.click(page.button('Process Terrain'))
   await page.until(() => page.fake.calls.filter(({ name }) => name === 'runTerrain').length > 1, '')
   expect(built()).toMatchObject({ contribute: { datasetKey: 'hills' }, chosenCrs: null })
+  await page.close()
+})
+
+test('of two surveys that were built, the one that the course lies on is chosen', async () => {
+  const built = { sourceLabel: '', files: {}, minMax: null, outputCrs: null, datasetKey: 'own' }
+  const groups = [survey, ownFiles].map(group => ({ ...group, cached: true }))
+  const page = await openPage({ groups, build: built })
+  await page.shows('Reprocess Terrain')
+  const chosen = () => document.querySelector('input:checked')?.parentElement?.textContent
+  await page.until(() => chosen()?.includes('My flight') === true, 'the own files')
   await page.close()
 })
 

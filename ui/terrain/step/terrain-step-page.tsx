@@ -55,8 +55,8 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
 
   const elevation = useQuery(elevationQuery(directoryId))
   const place = useFootprintPlace(footprint, elevation.data?.plan)
-  const surveys = useSurveys(directoryId, elevation, place)
   const builds = useTerrainBuilds(jobs, place)
+  const surveys = useSurveys(directoryId, elevation, place, builds.build)
   const title = useEditableCard(directoryId).data?.title || 'Course'
   const surroundings = useSurroundings({ jobs, footprint: footprint.stored, plan: footprint.plan })
   const [isChoosingCrs, setChoosingCrs] = useState(false)

@@ -1,7 +1,7 @@
 import { type UseQueryResult, useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import type { CrsRecord } from '../../../bridge/types/terrain'
-import type { DirectoryElevation } from '../../../server/types/directory'
+import type { DirectoryElevation, TerrainBuildRecord } from '../../../server/types/directory'
 import { failureText } from '../../frame/failure-text'
 import { elevationQuery } from '../terrain-queries'
 import { isOffSurveys, surveyOutlines } from './survey-coverage'
@@ -15,6 +15,7 @@ export function useSurveys(
   /** Those of the course's own footprint. */
   own: UseQueryResult<DirectoryElevation>,
   { plan, resting, isRestingElsewhere }: FootprintPlace,
+  build: TerrainBuildRecord | null | undefined,
 ) {
   const elsewhere = useQuery({
     ...elevationQuery(directoryId, resting),
@@ -26,6 +27,8 @@ export function useSurveys(
   const [crs, setCrs] = useState<CrsRecord | null>(null)
   const selected =
     groups?.find(group => group.datasetKey === picked) ??
+    // Whoever builds again for another reason keeps the ground that is there.
+    (build && groups?.find(group => group.datasetKey === build.datasetKey)) ??
     groups?.find(group => group.cached) ??
     groups?.find(group => group.recommended) ??
     groups?.[0]
