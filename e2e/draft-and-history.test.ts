@@ -72,7 +72,7 @@ test('two players change one hole, and a version is found and reverted', async (
   await history.getByRole('button', { name: /^Version 2/ }).click()
   await press('Revert this version')
   await press('Revert version 2')
-  await history.getByText(/^Left as it is: Par: 4 → 3\. Version 3 by Pia Player/).waitFor()
+  await history.getByText(/^Left as it is: Hole 1 · Par: 4 → 3\. Version 3 by Pia Player/).waitFor()
   await history.getByRole('button', { name: /^Version 3/ }).click()
   await press('Revert: Par: 3 → 5')
   await press('Revert')

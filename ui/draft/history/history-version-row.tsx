@@ -70,6 +70,10 @@ type HistoryItem = ChangeItem & {
   changeIds: readonly string[]
 }
 
+/** Without the row that it stands in. */
+const toldAlone = (thing: string, text: string) =>
+  text.startsWith(thing) ? text : `${thing} · ${text}`
+
 const isHoleOrder = ({ table, reverted }: HistoryChange) =>
   table === 'directory.hole_order' && !reverted
 
@@ -96,7 +100,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
       const context = { namer, rowLabels, sources }
       const { group, row, text } = historyChangeWords(change, context, together)
       const changeIds = together.map(one => one.id)
-      for (const changeId of changeIds) texts.set(changeId, text)
+      for (const changeId of changeIds) texts.set(changeId, toldAlone(row.title, text))
       if (source !== 'revert' && !reverted && table !== 'history.revert') revertible.add(id)
       const shown = reverted ? `${text} · reverted` : text
       collector.add(group, row, { id, thing: row.title, changeIds, text: shown })
@@ -247,7 +251,7 @@ function ConfirmRevert({ request, version, ...dialog }: ConfirmProps) {
     >
       <ul className={styles.asked}>
         {request.slice(0, listedItems).map(({ id, thing, text }) => (
-          <li key={id}>{text.startsWith(thing) ? text : `${thing} · ${text}`}</li>
+          <li key={id}>{toldAlone(thing, text)}</li>
         ))}
         {rest > 0 && <li>and {countNoun(rest, 'more change')}</li>}
       </ul>
