@@ -195,6 +195,8 @@ function HoleFields({ card, type, station, onChange }: StationProps) {
     <>
       <ChoiceField
         label="Hole"
+        // A station keeps its hole when the challenge moves to a course that lacks it.
+        required={card.holes.length > 0}
         value={String(station.holeNumber)}
         options={card.holes.map(({ number, par }) => ({
           value: String(number),
@@ -204,6 +206,7 @@ function HoleFields({ card, type, station, onChange }: StationProps) {
       />
       <ChoiceField
         label="Tee"
+        required={hole !== undefined && hole.tees.length > 0}
         value={station.teeId}
         options={(hole?.tees ?? []).map(({ teeId, yardage }) => ({
           value: teeId,
