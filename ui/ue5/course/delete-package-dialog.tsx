@@ -7,11 +7,18 @@ import styles from './ue5-course-page.module.css'
 
 type DeletePackageDialogProps = {
   zip: ExportZipEntry
+  /** Whether the plugin that it was cooked from is still there. */
+  hasPlugin: boolean
   onDeleted: () => void
   onClose: () => void
 }
 
-export function DeletePackageDialog({ zip, onDeleted, onClose }: DeletePackageDialogProps) {
+export function DeletePackageDialog({
+  zip,
+  hasPlugin,
+  onDeleted,
+  onClose,
+}: DeletePackageDialogProps) {
   async function deleteZip() {
     try {
       const { ok, error } = await getBridge()!.deleteExport(zip.path)
@@ -35,7 +42,10 @@ export function DeletePackageDialog({ zip, onDeleted, onClose }: DeletePackageDi
     >
       <p>
         Delete <b className={styles.file}>{zip.fileName}</b>? This removes the exported package from
-        disk. You can re-export it from UE5 if you need it again.
+        disk.{' '}
+        {hasPlugin
+          ? 'You can re-export it from UE5 if you need it again.'
+          : "Its plugin isn't in your UE5 project any more, so you can't re-export it from there."}
       </p>
     </ConfirmDialog>
   )

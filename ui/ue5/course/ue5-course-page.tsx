@@ -149,6 +149,7 @@ function CoursePage({ projectId, step, onStep }: Ue5CoursePageProps) {
       {zipToDelete && (
         <DeletePackageDialog
           zip={zipToDelete}
+          hasPlugin={versions.some(({ plugin }) => isCookedFrom(zipToDelete, plugin, projectId))}
           onDeleted={reloadPackages}
           onClose={() => setZipToDelete(null)}
         />
