@@ -16,6 +16,7 @@ import type { State } from '../state'
 import {
   type Course,
   cardField,
+  colorOfTee,
   courseFields,
   findCourse,
   holesPlayed,
@@ -242,12 +243,12 @@ export const playerCard = (course: Course, back: Course | null = null): CourseCa
       yardage: yardsOf(course, hole, name) || null,
     })),
   })),
-  teeBoxes: course.tees.map(({ id, name, colorHex, men, isCombo = false }) => ({
-    teeId: name,
-    color: parseHexColor(colorHex)!,
-    isCombo,
-    courseRating: ratingOfBoth(course, back, name),
-    slopeRating: cardField(course, 'tees', id, 'menSlopeRating', men?.slope ?? null),
+  teeBoxes: course.tees.map(tee => ({
+    teeId: tee.name,
+    color: parseHexColor(colorOfTee(course, tee))!,
+    isCombo: tee.isCombo ?? false,
+    courseRating: ratingOfBoth(course, back, tee.name),
+    slopeRating: cardField(course, 'tees', tee.id, 'menSlopeRating', tee.men?.slope ?? null),
   })),
 })
 

@@ -12,7 +12,7 @@ import type {
   LayoutHole,
 } from '../../../server/types/directory-course'
 import type { TerrainCanvas } from '../../../server/types/terrain-canvas'
-import { type Course, parOfHole, yardsOf } from '../world/course/course'
+import { type Course, colorOfTee, parOfHole, yardsOf } from '../world/course/course'
 import type { StoredHole } from '../world/course/furnish-hole'
 import { drawnOutline } from './drawn-outline'
 
@@ -61,7 +61,7 @@ export function holeLayoutOf(
     holes: holes.map(hole => layoutHole(course, hole)),
     // Combinations are played from the boxes of other tees.
     tees: tees.flatMap(({ name, isCombo }) => (isCombo ? [] : name)),
-    teeColors: Object.fromEntries(tees.map(({ name, colorHex }) => [name, colorHex])),
+    teeColors: Object.fromEntries(tees.map(tee => [tee.name, colorOfTee(course, tee)])),
     canvas,
     surveyOffset: frame.osmShiftMeters,
     shapes: mappedShapes(course).map(shape => ({

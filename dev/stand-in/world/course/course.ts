@@ -224,6 +224,10 @@ export const cardField = <Value>(
 export const parOfHole = (course: Course, { id, par }: Pick<StoredHole, 'id' | 'par'>) =>
   cardField<number | null>(course, 'holes', id, 'par', null) ?? par
 
+/** A tee's colour as corrected. */
+export const colorOfTee = (course: Course, { id, colorHex }: CourseTee) =>
+  cardField(course, 'tees', id, 'colorHex', colorHex)
+
 /** What the card says of the course itself, with the corrections made to it. */
 export function courseFields(course: Course) {
   const { id, name, altitudeM, windTowardDeg, designer } = course
