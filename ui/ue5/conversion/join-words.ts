@@ -4,6 +4,8 @@ import type { JoinPreview } from '../../../server/types/directory-ue5'
 const shownMissing = 3
 const written = (count: number) => count.toLocaleString()
 const s = (count: number) => (count === 1 ? '' : 's')
+const comeOver = (count: number, things: string) =>
+  `${written(count)} of your ${things} ${count === 1 ? 'comes' : 'come'} over`
 
 /** Where the design goes. */
 export function joiningWords({ filed, missing }: JoinPreview): string {
@@ -20,10 +22,9 @@ export function summaryWords({ layoutChanges, trees, buildings }: JoinPreview): 
   return [
     `${written(layoutChanges)} tee, pin and aim point change${s(layoutChanges)}.`,
     theirs > 0
-      ? `${written(theirs)} of your trees come over${replaced > 0 ? `; ${written(replaced)} of the course's on the same spots go` : ''}.`
+      ? `${comeOver(theirs, 'trees')}${replaced > 0 ? `; ${written(replaced)} of the course's on the same spots go` : ''}.`
       : 'The course keeps its trees.',
-    buildings > 0 &&
-      `${written(buildings)} of your building${s(buildings)} come${buildings === 1 ? 's' : ''} over; the rest are houses already on the map.`,
+    buildings > 0 && `${comeOver(buildings, 'buildings')}; the rest are houses already on the map.`,
   ]
     .filter(Boolean)
     .join(' ')
