@@ -126,6 +126,8 @@ test('shapes keep their names when others are deleted, which leave theirs to no 
     e: 'Bunker 3 (5)',
     f: 'Green 1',
   })
+  const replaced = namesOf(drafted, { newOnHole: 'Bunker 3 (2)' }, onCourse)
+  expect(replaced.get('newOnHole')).toBe('Bunker 3 (2)')
 })
 
 test('an island is named after its water', () => {

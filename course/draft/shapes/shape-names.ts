@@ -273,7 +273,7 @@ function firstFeatureOfLists({ features, sources }: Layout): Map<string, LayoutF
 
 /**
  * `onCourse` are the names of the shapes without the draft. They keep their numbers when others are
- * deleted, and no new shape gets the number of one that is gone.
+ * deleted, and no new shape gets the number of one that is gone, unless a player names it so.
  */
 export function shapeDisplayNames(
   layout: Layout,
@@ -304,6 +304,7 @@ export function shapeDisplayNames(
     if (!ownName(feature.id)) holeNames.set(feature, nameByHoles(feature))
   const known = new Set(onCourse.values())
   const taken = new Set([...holeNames.values(), ...known])
+  const gone = new Set([...onCourse].flatMap(([id, name]) => (features.has(id) ? [] : name)))
 
   const lastNumbers = new Map<string, number>()
   const numbered = (kind: string) => {
@@ -323,6 +324,7 @@ export function shapeDisplayNames(
     const before = onCourse.get(id)
     if (before !== undefined && isNumberOf(before, own, kind)) return void names.set(id, before)
     const name = own ?? numbered(kind)
+    if (name === ownName(id) && gone.delete(name)) return void names.set(id, name)
     const used = (use: number) => (use > 1 ? `${name} (${use})` : name)
     let use = (uses.get(name) ?? 0) + 1
     while (known.has(used(use))) use++
