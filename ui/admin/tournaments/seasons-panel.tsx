@@ -76,7 +76,7 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
           <NumberField label="Year" empty={0} {...field('year')} />
           <TextField label="Name" {...field('name')} />
           <TextField label="Starts" type="date" {...field('startsOn')} />
-          <TextField label="Ends" type="date" {...field('endsOn')} />
+          <TextField label="Ends" type="date" min={form.startsOn} {...field('endsOn')} />
         </div>
         <div className={admin.buttons}>
           <Button type="submit" disabled={add.isPending} onClick={preventDoubleSubmit}>
