@@ -33,7 +33,11 @@ export async function readModel(files: ModelFile[], ports: ConverterPorts): Prom
   const isGltf = format === 'glb' || format === 'gltf'
   const opened = isGltf ? openGltf(file, files) : await importModel(file, files, ports)
 
-  const notes = [...missingMaterials(file, files, opened), ...resolveFiles(opened)]
+  const notes = [
+    ...otherModels(file, files),
+    ...missingMaterials(file, files, opened),
+    ...resolveFiles(opened),
+  ]
   const io = new WebIO()
     .registerExtensions(ALL_EXTENSIONS)
     .setLogger(new Logger(Logger.Verbosity.ERROR))
@@ -109,6 +113,12 @@ async function importModel(
   const json = JSON.parse(new TextDecoder().decode(made[0]!.bytes))
   return { json, resources: {}, companions: [...made.slice(1), ...files] }
 }
+
+/** Whoever picks several models at once would look for the others in the library, too. */
+const otherModels = (file: ModelFile, files: ModelFile[]): string[] =>
+  files.some(other => other !== file && modelFormatOf(other.name))
+    ? [`Only ${file.name} was converted: each model is an asset of its own.`]
+    : []
 
 /** Without them an OBJ model is grey, and names no picture that could be missed. */
 function missingMaterials(file: ModelFile, files: ModelFile[], { json }: Opened): string[] {

@@ -379,3 +379,8 @@ test('an OBJ model that comes without its materials says so', async () => {
   expect(await notesOf(model, textFile('tree.mtl', 'newmtl Bark'))).toEqual([])
   expect(await notesOf(plain)).toEqual([])
 })
+
+test('of several models picked at once, the one that is converted says so', async () => {
+  const models = [objFile('chair.obj', cube(1)), objFile('table.obj', cube(1))]
+  expect((await convert(models)).notes).toEqual([expect.stringContaining('Only chair.obj')])
+})
