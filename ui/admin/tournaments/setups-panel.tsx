@@ -209,7 +209,7 @@ function OwnTee({ form, set, presets }: OwnTeeProps) {
       />
       <ChoiceField label="Tee" options={optionsOf(teeRuleLabels)} {...field('teeRule')} />
       {form.teeRule === 'targetYards' && (
-        <NumberField label="Target yards" {...field('teeTargetYards')} />
+        <NumberField label="Target yards" required {...field('teeTargetYards')} />
       )}
     </>
   )
