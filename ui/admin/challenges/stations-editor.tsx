@@ -172,6 +172,7 @@ function StationFields({ card, type, station, onChange }: StationProps) {
       {type === 'distanceLadder' && (
         <NumberField
           label="Target (yd)"
+          required={isHole}
           value={station.targetYards}
           onChange={targetYards => set({ targetYards })}
         />
