@@ -90,15 +90,18 @@ test('shapes are named after their holes, and the others are numbered around tho
       derived: { kind: 'collars', of: 'green' },
     },
     called: { surface: 'sand', at: [100, 520] },
+    second: { surface: 'sand', at: [700, 900] },
   })
-  expect(Object.fromEntries(namesOf(layout, { called: 'The Coffin' }))).toEqual({
-    far: 'Bunker 2',
+  const own = { called: 'The Coffin', second: 'Bunker 2' }
+  expect(Object.fromEntries(namesOf(layout, own))).toEqual({
+    far: 'Bunker 4',
     a: 'Bunker 3',
     b: 'Bunker 3 (2)',
     byFirst: 'Bunker 1',
     green: 'Green 3',
     collar: 'Fringe 3',
     called: 'The Coffin',
+    second: 'Bunker 2',
   })
 })
 

@@ -299,11 +299,11 @@ export function shapeDisplayNames(
   const listed = ids.flatMap(id => features.get(id) ?? [])
   const isIsland = ({ id }: LayoutFeature) => roleOf(id) === 'water-island'
   const others = listed.filter(feature => !isIsland(feature))
-  const holeNames = new Map<LayoutFeature, string | undefined>()
-  for (const feature of others)
-    if (!ownName(feature.id)) holeNames.set(feature, nameByHoles(feature))
+  const called = new Map(
+    others.map(feature => [feature, ownName(feature.id) ?? nameByHoles(feature)]),
+  )
   const known = new Set(onCourse.values())
-  const taken = new Set([...holeNames.values(), ...known])
+  const taken = new Set([...called.values(), ...known])
   const gone = new Set([...onCourse].flatMap(([id, name]) => (features.has(id) ? [] : name)))
 
   const lastNumbers = new Map<string, number>()
@@ -331,7 +331,7 @@ export function shapeDisplayNames(
     uses.set(name, use)
     names.set(id, used(use))
   }
-  for (const feature of others) give(feature, ownName(feature.id) ?? holeNames.get(feature))
+  for (const feature of others) give(feature, called.get(feature))
   const islands = listed.filter(isIsland)
   const waters = islands.length > 0 ? layout.features.filter(isWaterArea) : []
   for (const island of islands) {
