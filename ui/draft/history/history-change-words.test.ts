@@ -11,8 +11,12 @@ const sources: PreparedSources = {
     { id: 'u1', slot: 'osmCtx.infrastructureLines', value: {} },
     { id: 'house', slot: 'osmCtx.houseRings', value: { ring: { $pts: 'walls' }, name: 'Barn' } },
     { id: 'named', slot: 'groundSettings', value: { key: 'shape.name', shape: 'walls' } },
+    { id: 'i1', slot: 'osmGolf.islands.fairways', value: { $pts: 'isle' } },
   ],
-  pointLists: [{ id: 'list-1a2b', points: [], shape: { shapeId: 'g1', ring: 0 } }],
+  pointLists: [
+    { id: 'list-1a2b', points: [], shape: { shapeId: 'g1', ring: 0 } },
+    { id: 'isle', points: [], shape: { shapeId: 'f2', ring: 1 } },
+  ],
 }
 const context = {
   namer: shapeRowNamer(),
@@ -133,6 +137,12 @@ test.each<[string, Partial<HistoryChange>, string]>([
       subject: { title: 'The Coffin' },
     },
     'Other shapes | The Coffin | Put back',
+  ],
+  // Its island is still there.
+  [
+    'directory.golf_shapes',
+    { field: 'deleted', targetId: 'f2', after: { value: true }, subject: { kind: 'fairway' } },
+    'Fairway | Fairway f2 | Deleted',
   ],
   [
     'directory.feature_fields',

@@ -200,10 +200,12 @@ const holeElement: Teller = ({ kind, field, before, after, subject }, context) =
 
 /**
  * What the server's rows are called on the map; of several outlines of one row the first counts, and an island never
- * stands for its lake.
+ * stands for the lake or the fairway around it.
  */
 const shapesOfRows = memoizePerRecord((course: PreparedSources) => {
-  const islands = course.units.filter(({ slot }) => slot === 'osmCtx.waterIslandRings')
+  const islands = course.units.filter(
+    ({ slot }) => slot === 'osmCtx.waterIslandRings' || slot.startsWith('osmGolf.islands.'),
+  )
   const ofIslands = new Set(islands.flatMap(({ value }) => pointListRefsOf(value)))
   const pointLists = course.pointLists.filter(({ id }) => !ofIslands.has(id))
   const sources = { ...course, pointLists }
