@@ -221,6 +221,9 @@ describe('nodes', () => {
     await editor.click(inA)
     await editor.click([400, 300])
     await editor.type('Shift+S')
+    // The lines to its handles begin there.
+    await editor.click([400, 300])
+    expect(await editor.selection()).toEqual({ type: 'point', featureId: 'a', pointIndex: 1 })
     const before = (await editor.shape('a'))!.bezierControls![1]![0]!
     await editor.drag(before, [before[0] + 40, before[1]])
     const after = (await editor.shape('a'))!

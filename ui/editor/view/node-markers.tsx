@@ -80,6 +80,8 @@ export const ShapeNodeMarkers = memo(function ShapeNodeMarkers({
         return (
           <g key={`${segmentIndex}-${controlIndex}`} className={styles.handle}>
             <line
+              // It begins on the node, and must not take the presses that mean that.
+              className={styles.mark}
               x1={anchor[0]}
               y1={anchor[1]}
               x2={position[0]}
