@@ -9,7 +9,7 @@ import {
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
 import type { LayoutHole } from '../../../server/types/directory-course'
 import { nextHittingSpotLabel } from './hitting-spots'
-import { createHoleReader } from './laid-holes'
+import { createHoleReader, withCardEdits } from './laid-holes'
 import { nextPinDay } from './pin-choices'
 import { edgeScroll, indexDuringDrag, landingIndex, moveEntry, nearestRowSlot } from './row-drag'
 import { yardageLines } from './yardage-lines'
@@ -145,4 +145,32 @@ test('a row lands where its top comes nearest, and nowhere off the list', () => 
 
 test('a list scrolls faster the nearer the pointer is to its edge', () => {
   expect([490, 450, 300, 110, 60].map(y => edgeScroll(y, 100, 500))).toEqual([12, 0, 0, -12, -14])
+})
+
+test('holes have the pars and yardages that the draft gives them on the card', () => {
+  const stored = { par: 4, cardYardages: { White: 400, Red: 330 }, elements: [] }
+  const edits = [
+    { table: 'holes', rowId: 'h2', field: 'par', value: 5 },
+    { table: 'hole_tees', rowId: 'y', field: 'yardage', value: 480 },
+    { table: 'hole_tees', rowId: 'y1', field: 'par', value: 3 },
+  ] as const
+  const holes = withCardEdits(
+    [1, 2].map(holeNumber => ({ ...stored, holeNumber })),
+    new Map(edits.map(edit => [edit.rowId, edit])),
+    {
+      holeNumbers: new Map([
+        ['h1', 1],
+        ['h2', 2],
+      ]),
+      teeNames: new Map([['t1', 'White']]),
+      yardageRows: new Map([
+        ['y', { teeId: 't1', holeId: 'h2' }],
+        ['y1', { teeId: 't1', holeId: 'h1' }],
+      ]),
+    },
+  )
+  expect(holes).toEqual([
+    { ...stored, holeNumber: 1 },
+    { ...stored, holeNumber: 2, par: 5, cardYardages: { White: 480, Red: 330 } },
+  ])
 })

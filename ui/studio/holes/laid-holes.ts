@@ -1,4 +1,5 @@
 /** The holes as the step shows them: with the draft's edits, and yardages that fit them. */
+import type { CardDrafts, CardRowLabels } from '../../../course/draft/card/card-rows'
 import {
   applyLayoutOps,
   type LayoutEdits,
@@ -42,4 +43,25 @@ export function createHoleReader(stored: readonly LayoutHole[], projection: Loca
     before = now
     return laid
   }
+}
+
+/** With the pars and yardages that the draft gives them on the card. */
+export function withCardEdits(
+  holes: readonly LayoutHole[],
+  editedCells: CardDrafts,
+  { holeNumbers, teeNames, yardageRows }: CardRowLabels,
+): readonly LayoutHole[] {
+  const edited = new Map(holes.map(hole => [hole.holeNumber, hole]))
+  for (const { table, rowId, field, value } of editedCells.values()) {
+    const { holeId = rowId, teeId = '' } = yardageRows.get(rowId) ?? {}
+    const hole = edited.get(holeNumbers.get(holeId) ?? 0)
+    if (!hole || typeof value !== 'number') continue
+    const tee = teeNames.get(teeId)
+    if (table === 'holes' && field === 'par') edited.set(hole.holeNumber, { ...hole, par: value })
+    else if (field === 'yardage' && tee) {
+      const cardYardages = { ...hole.cardYardages, [tee]: value }
+      edited.set(hole.holeNumber, { ...hole, cardYardages })
+    }
+  }
+  return [...edited.values()]
 }

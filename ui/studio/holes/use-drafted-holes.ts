@@ -11,7 +11,7 @@ import type { LocalProjection } from '../../../course/layout/holes/hole-measures
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { useDraft, useDraftSource } from '../../draft/use-draft'
 import { useWithSubmitted } from '../../draft/use-with-submitted'
-import { createHoleReader } from './laid-holes'
+import { createHoleReader, withCardEdits } from './laid-holes'
 import { createLayoutEditor, type StoredElement } from './layout-editor'
 import type { DraggedElement } from './marker-drag'
 
@@ -30,6 +30,8 @@ const layoutEditsOf = memoizePerRecord(
     ),
 )
 
+const cellsOf = ({ editedCells }: DraftContent) => editedCells
+
 export type ReadLayout = {
   layout: DirectoryHoleLayout
   /** When the layout was read. */
@@ -42,9 +44,11 @@ export type DraftedHoles = ReturnType<typeof useDraftedHoles>
 /** The holes with the draft's edits and what is dragged, and the editor of that draft. */
 export function useDraftedHoles(read: ReadLayout, dragged: DraggedElement | null) {
   const { layout, readAt, projection } = read
-  const { changes, mapHoleOrder } = useDraft(draft => ({
+  const { changes, mapHoleOrder, editedCells, rowLabels } = useDraft(draft => ({
     changes: draft.slot('layout'),
     mapHoleOrder: draft.mapHoleOrder,
+    editedCells: draft.editedCells,
+    rowLabels: draft.rowLabels,
   }))
   const editor = useLayoutEditor(layout)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
@@ -59,7 +63,12 @@ export function useDraftedHoles(read: ReadLayout, dragged: DraggedElement | null
   )
   const shownOrder = useWithSubmitted(order, orderOf, readAt, latestOrder)
 
-  const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
+  const cells = useWithSubmitted(editedCells, cellsOf, readAt)
+  const carded = useMemo(
+    () => withCardEdits(layout.holes, cells, rowLabels),
+    [layout, cells, rowLabels],
+  )
+  const readHoles = useMemo(() => createHoleReader(carded, projection), [carded, projection])
   const holes = useMemo(() => {
     const move = dragged && { key: dragged.key, ...dragged.at }
     return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)
