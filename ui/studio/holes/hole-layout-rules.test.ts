@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HoleElement } from '../../../course/draft/card/hole-edits'
+import { newYardageRef } from '../../../course/draft/changes/card-draft-keys'
 import type { Point, Ring } from '../../../course/geometry/point'
 import {
   greenDepthAndWidth,
@@ -152,6 +153,7 @@ test('holes have the pars and yardages that the draft gives them on the card', (
   const edits = [
     { table: 'holes', rowId: 'h2', field: 'par', value: 5 },
     { table: 'hole_tees', rowId: 'y', field: 'yardage', value: 480 },
+    { table: 'hole_tees', rowId: newYardageRef('t2', 'h2'), field: 'yardage', value: 350 },
     { table: 'hole_tees', rowId: 'y1', field: 'par', value: 3 },
   ] as const
   const holes = withCardEdits(
@@ -162,7 +164,10 @@ test('holes have the pars and yardages that the draft gives them on the card', (
         ['h1', 1],
         ['h2', 2],
       ]),
-      teeNames: new Map([['t1', 'White']]),
+      teeNames: new Map([
+        ['t1', 'White'],
+        ['t2', 'Red'],
+      ]),
       yardageRows: new Map([
         ['y', { teeId: 't1', holeId: 'h2' }],
         ['y1', { teeId: 't1', holeId: 'h1' }],
@@ -171,6 +176,6 @@ test('holes have the pars and yardages that the draft gives them on the card', (
   )
   expect(holes).toEqual([
     { ...stored, holeNumber: 1 },
-    { ...stored, holeNumber: 2, par: 5, cardYardages: { White: 480, Red: 330 } },
+    { ...stored, holeNumber: 2, par: 5, cardYardages: { White: 480, Red: 350 } },
   ])
 })

@@ -5,6 +5,7 @@ import {
   type LayoutEdits,
   sortedHoleNumbers,
 } from '../../../course/draft/card/hole-edits'
+import { parseNewYardageRef } from '../../../course/draft/changes/card-draft-keys'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
 import { measuredYardages } from '../../../course/layout/holes/measured-yardages'
 import type { LayoutHole } from '../../../server/types/directory-course'
@@ -53,7 +54,8 @@ export function withCardEdits(
 ): readonly LayoutHole[] {
   const edited = new Map(holes.map(hole => [hole.holeNumber, hole]))
   for (const { table, rowId, field, value } of editedCells.values()) {
-    const { holeId = rowId, teeId = '' } = yardageRows.get(rowId) ?? {}
+    const row = yardageRows.get(rowId) ?? parseNewYardageRef(rowId)
+    const { holeId = rowId, teeId = '' } = row ?? {}
     const hole = edited.get(holeNumbers.get(holeId) ?? 0)
     if (!hole || typeof value !== 'number') continue
     const tee = teeNames.get(teeId)
