@@ -13,7 +13,15 @@ import {
   sharedIndexes,
 } from './record-cells'
 import { recordStepCheck } from './record-step-check'
-import { comboColours, listTees, nextAddedRow, sharesName, shownTeePar } from './tee-list'
+import {
+  comboColours,
+  listTees,
+  nextAddedRow,
+  playedCell,
+  sharesName,
+  shownTeePar,
+  teeTotals,
+} from './tee-list'
 
 const drafted = (...cells: [cell: string, value: CardDraft['value']][]): CardDrafts =>
   new Map(
@@ -85,6 +93,18 @@ test('tees run from the longest to the added, as far as holes are filled in', ()
   expect(blue?.cells.map(({ hole }) => hole.number).at(-1)).toBe(14)
   expect(blue?.cells.at(-1)?.row?.id).toBe('newyd:Blue/newhole:14')
   expect([0, 13].map(at => shownTeePar(longer, added!.cells[at]!))).toEqual([4, 5])
+})
+
+test('a combination is as long as the tees that it is made of, before it is submitted, too', () => {
+  const editedCells = drafted(
+    ['hole_tees new:1/h1 playsFromTeeId', 'Blue'],
+    ['hole_tees new:1/h2 playsFromTeeId', 'White'],
+    ['hole_tees White-h2 yardage', 310],
+  )
+  const tees = teesOf(cardOf(9, { Blue: 380, White: 300 }), editedCells, ['new:1'])
+  const { cells } = tees.at(-1)!
+  const played = cells.map(cell => playedCell(editedCells, cell, tees))
+  expect(teeTotals(editedCells, cells, played)).toEqual({ yards: 690, par: 36 })
 })
 
 test('an added tee never takes the id of another', () => {

@@ -19,6 +19,7 @@ import {
   comboColours,
   isComboTee,
   type ListedTee,
+  playedCell,
   playsFrom,
   sharesName,
   shownTeePar,
@@ -52,7 +53,8 @@ export function TeeEditor(props: Props) {
   const { editedCells, pendingFor, setDraft } = useCourseRecord()
   const isCombo = isComboTee(editedCells, tee)
   const name = teeName(editedCells, tee)
-  const totals = teeTotals(editedCells, cells)
+  const playedOf = (cell: TeeCell) => (isCombo ? playedCell(editedCells, cell, tees) : cell)
+  const totals = teeTotals(editedCells, cells, cells.map(playedOf))
   const members = new Set([
     ...ticked,
     ...cells.flatMap(({ row }) => (row && playsFrom(editedCells, row)) ?? []),
@@ -132,7 +134,9 @@ export function TeeEditor(props: Props) {
                   {
                     label: 'Yds',
                     title: 'Yards from this tee',
-                    cell: cell => <HoleCell cell={cell} field="yardage" isCombo={isCombo} />,
+                    cell: cell => (
+                      <HoleCell cell={playedOf(cell)} field="yardage" isCombo={isCombo} />
+                    ),
                   },
                   {
                     label: 'Par',

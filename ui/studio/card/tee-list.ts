@@ -140,11 +140,26 @@ export const playsFrom = (editedCells: CardDrafts, row: YardageRow): string | nu
   return typeof value === 'string' && value !== '' ? value : null
 }
 
-export function teeTotals(editedCells: CardDrafts, cells: readonly TeeCell[]) {
+/** A combination is as long on a hole as the tee that it plays there. */
+export function playedCell(
+  editedCells: CardDrafts,
+  cell: TeeCell,
+  tees: readonly ListedTee[],
+): TeeCell {
+  const from = cell.row && playsFrom(editedCells, cell.row)
+  const played = tees.find(({ tee }) => tee.id === from)
+  return played?.cells.find(({ hole }) => hole.id === cell.hole.id) ?? cell
+}
+
+export function teeTotals(
+  editedCells: CardDrafts,
+  cells: readonly TeeCell[],
+  played: readonly TeeCell[],
+) {
   const sum = (values: unknown[]) =>
     values.reduce<number>((total, value) => total + (typeof value === 'number' ? value : 0), 0)
   return {
-    yards: sum(cells.map(({ row }) => row && shownYardage(editedCells, row))),
+    yards: sum(played.map(({ row }) => row && shownYardage(editedCells, row))),
     par: sum(cells.map(cell => shownTeePar(editedCells, cell))),
   }
 }
