@@ -297,6 +297,30 @@ test('a copied lake brings its shore and its penalty area along, but not its row
   expect(water!.stretches!.find(({ banks }) => banks[0])?.at).toEqual([170, 120])
 })
 
+test('merged lakes keep what was set along the shore of each', () => {
+  const stretches = square(120, 100).map((at, node): WaterStretch => {
+    return { at, banks: [node === 2 ? { edge: 'wall' } : null] }
+  })
+  const lakes = [
+    setRingWater(square(100, 100), { id: 'one', key: 'water:one', edgeType: 'reeds' }),
+    setRingWater(square(120, 100), { id: 'other', key: 'water:other', stretches }),
+  ]
+  const map = testMap(course({}, { waterRings: lakes }))
+  const [one, other] = [map.find('lake'), map.find('lake', 1)]
+  const points: Point[] = [...one.points.slice(0, 1), ...other.points.slice(1, 3), one.points[3]!]
+  const merged = { ...one, id: 'merged', madeOf: [one.id, other.id], points, bezierControls: [] }
+  const [{ water }] = (map.draw(merged)[0] as Extract<SourceEdit, { op: 'add' }>).pointLists as [
+    PointList,
+  ]
+  expect(water!.edgeType).toBe('reeds')
+  expect(water!.stretches!.map(({ banks }) => banks[0]?.edge)).toEqual([
+    undefined,
+    undefined,
+    'wall',
+    undefined,
+  ])
+})
+
 test('the first part of a split clubhouse is the clubhouse', () => {
   const points = square(100, 100)
   const house = { points, type: 'clubhouse' as const, source: 'map' }

@@ -81,13 +81,21 @@ function inheritedWidths(
   return widthsM ? { widthsM } : {}
 }
 
-/** The shore and the penalty area of the water that it was made of. */
-function inheritedWater(
-  { madeOf: [first = ''] = [], points }: LayoutFeature,
-  { sources, layout }: ShapeGesture,
-) {
-  const list = byId(sources.pointLists).get(layout.sources.get(first)?.pointsId ?? '')
-  return list?.water && { water: withoutRow(withShoreMoved(list.water, list.points, points)) }
+/** The shore and the penalty area of the water that it was made of. Of several, each hands on what was set along it. */
+function inheritedWater(shape: LayoutFeature, { sources, layout }: ShapeGesture) {
+  const lists = byId(sources.pointLists)
+  const waters = (shape.madeOf ?? []).flatMap(
+    from => lists.get(layout.sources.get(from)?.pointsId ?? '') ?? [],
+  )
+  const [first] = waters
+  if (!first?.water) return undefined
+  const stretches = waters.flatMap(
+    ({ water, points }) => water?.stretches ?? points.map(at => ({ at, banks: [] })),
+  )
+  const hasOwn = waters.some(({ water }) => water?.stretches)
+  const water = { ...first.water, ...(hasOwn && { stretches }) }
+  const before = waters.flatMap(({ points }) => points)
+  return { water: withoutRow(withShoreMoved(water, before, shape.points)) }
 }
 
 /** The first of those made of a shape that is gone has what only one can have, such as its name. */
