@@ -71,8 +71,8 @@ export function shownCard(studio: Studio, content?: DraftContent): Shown {
       if (!row) return []
       const from = [`from on ${hole.number}`, names.get(playsFrom(editedCells, row) ?? '')] as const
       const own = { table: 'hole_tees', rowId: row.id, field: 'par' }
-      // The server works out how long a combination is.
-      const isFound = isCombo
+      // The server works out how long a combination is. Tees that were there at first keep what was typed for them.
+      const isFound = isCombo && !tee.id.startsWith('00000000')
       return [
         from,
         [`yards on ${hole.number}`, isFound ? anything : shownYardage(editedCells, row)],
