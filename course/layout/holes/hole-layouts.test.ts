@@ -183,13 +183,16 @@ test('yardages follow the line of play, else the aim point, else the straight li
   expect(yards('Blue', { pins, aimPoint })).toBe(543)
   expect(yards('Blue', { pins, aimPoint, par: 3 })).toBe(492)
   expect(yards('Par 3 Random', { pins, aimPoint })).toBe(492)
-  for (const end of [440, 460]) {
-    const playLine: Point[] = [
-      [0, 0],
-      [0, end],
-    ]
-    expect(yards('Par 3', { pins, playLine, par: 3 })).toBe(492)
-  }
+  expect(
+    yards('Par 3', {
+      pins,
+      playLine: [
+        [0, 0],
+        [0, 440],
+      ],
+      par: 3,
+    }),
+  ).toBe(492)
   expect(yards('Blue', { aimPoint: { x: 0, y: 100 } })).toBe(109)
   expect(yards('Blue', {})).toBeUndefined()
   const bend: Point[] = [

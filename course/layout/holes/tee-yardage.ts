@@ -39,9 +39,9 @@ export function teeYardage(
   const flag = pins.length > 0 ? centreOf(pins) : undefined
   let metres: number
   if (playLine.length >= 2) {
-    // The line ends where the green was mapped; the pins may lie before or behind that.
-    const played: Line = flag ? [...playLine.slice(0, -1), [flag.x, flag.y]] : playLine
-    metres = distanceToLineEnd([tee.x, tee.y], played)
+    // As the server measures it: else a hole's yards would jump with its first edit.
+    const [x, y] = playLine.at(-1)!
+    metres = distanceToLineEnd([tee.x, tee.y], playLine) + (flag ? between({ x, y }, flag) : 0)
   } else if (flag && aimPoint && par >= 4 && !parThreeTees.includes(tee.label ?? '')) {
     metres = between(tee, aimPoint) + between(aimPoint, flag)
   } else {
