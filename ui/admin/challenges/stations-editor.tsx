@@ -130,20 +130,26 @@ type StationProps = Pick<Props, 'card' | 'type'> & {
 
 function StationFields({ card, type, station, onChange }: StationProps) {
   const set = (change: Partial<ChallengeStation>) => onChange({ ...station, ...change })
-  const isHole = station.holeNumber !== null
+  const hasHoles = card.holes.length > 0
+  const isHole = station.holeNumber !== null || (card.kind === 'directory' && hasHoles)
+  // A station keeps its tee when the challenge moves from a course to a range.
+  const isElsewhere = card.kind === 'builtin' && !hasHoles && station.teeId !== null
   return (
     <div className={styles.stationFields}>
       {card.kind === 'builtin' && (
         <ChoiceField
           label="Where"
-          value={isHole ? 'hole' : 'range'}
+          required
+          value={isElsewhere ? null : isHole ? 'hole' : 'range'}
           options={whereOptions}
           onChange={where =>
             onChange(where === 'hole' ? toHole(station, card) : toRangeTarget(station))
           }
         />
       )}
-      {isHole && <HoleFields card={card} type={type} station={station} onChange={onChange} />}
+      {isHole && !isElsewhere && (
+        <HoleFields card={card} type={type} station={station} onChange={onChange} />
+      )}
       {!isHole && type !== 'longDrive' && (
         <>
           <NumberField
