@@ -42,9 +42,11 @@ export function describeStation(station: ChallengeStation): string {
   if (!isFigure(holeNumber)) {
     return (isFigure(distanceYards) ? `${distanceYards} yd target` : 'The range') + shots
   }
+  // A practice facility may have holes without tees.
+  const tee = teeId ? ` from the ${teeId} tee` : ''
   const pin = pinDay ? `, ${humanizeValue(pinDay).toLowerCase()} pin` : ''
   const aim = isFigure(targetYards) ? `, aim for ${targetYards} yd` : ''
-  return `Hole ${holeNumber} from the ${teeId} tee${pin}${aim}${shots}`
+  return `Hole ${holeNumber}${tee}${pin}${aim}${shots}`
 }
 
 type Conditions = Pick<Challenge, 'lockClub' | 'forcedClub'> & {

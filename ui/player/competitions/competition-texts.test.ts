@@ -32,6 +32,7 @@ test.each([
     { holeNumber: 3, teeId: 'Blue', targetYards: 150 },
     'Hole 3 from the Blue tee, aim for 150 yd · 3 shots',
   ],
+  [{ holeNumber: 1 }, 'Hole 1 · 3 shots'],
   [{ distanceYards: 150, targetYards: 150 }, '150 yd target · 3 shots'],
   [{ attempts: 1 }, 'The range · 1 shot'],
 ])('a station reads "%s"', (given, text) => expect(describeStation(station(given))).toBe(text))
