@@ -101,10 +101,16 @@ function shownEvent(state: State, event: StoredEvent, account: Account | null): 
       const entry = state.tournaments.entries.find(
         one => one.eventDivisionId === idOf(event, division) && one.userId === account?.id,
       )
+      const teeId = teeOf(state, event.directoryCourseId, division)
+      const roundTees = event.rounds.map(({ roundNumber, directoryCourseId }) => ({
+        roundNumber,
+        teeId: teeOf(state, directoryCourseId ?? event.directoryCourseId, division),
+      }))
       return {
         eventDivisionId: idOf(event, division),
         name: division.name,
-        teeId: teeOf(state, event.directoryCourseId, division),
+        teeId,
+        ...(roundTees.some(round => round.teeId !== teeId) && { roundTees }),
         minIndex: division.minIndex,
         eligibility: eligibilityOf(division, account),
         ...(entry && {
