@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { focusManager } from '@tanstack/react-query'
-import { act } from 'react'
+import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { openAt, testAccount } from '../frame/test-app'
 import AdminTournamentsPage from './admin-tournaments-page'
@@ -21,6 +21,31 @@ test("a colleague's new season does not take the place of the one being filled",
   })
   await page.shows('New season')
   expect(page.button('Old season').getAttribute('aria-pressed')).toBe('true')
+  await page.close()
+})
+
+function Visits() {
+  const [visit, setVisit] = useState(0)
+  return (
+    <>
+      <button type="button" onClick={() => setVisit(visit + 1)}>
+        Come back
+      </button>
+      <AdminTournamentsPage key={visit} />
+    </>
+  )
+}
+
+test('the season that was picked last is there again on the next visit', async () => {
+  const seasons = ['Next season', 'This season'].map(name => ({ id: name, name }))
+  vi.stubGlobal('fetch', async () =>
+    Response.json({ seasons, setups: [], presets: [], divisions: [], events: [] }),
+  )
+  const page = await openAt('/', <Visits />, { accounts: [testAccount('a', 'admin')] })
+  await page.shows('This season')
+  await page.click(page.button('This season'))
+  await page.click(page.button('Come back'))
+  expect(page.button('This season').getAttribute('aria-pressed')).toBe('true')
   await page.close()
 })
 
