@@ -47,7 +47,7 @@ export function ChallengeCard({ challenge, now }: ChallengeCardProps) {
             <Badge>{challengeTypeLabel(type)}</Badge>
           </h3>
           <p className={styles.subline}>{courseName ?? '—'}</p>
-          {description && <p className={styles.subline}>{description}</p>}
+          {description && <p className={shared.note}>{description}</p>}
         </div>
         <div className={styles.right}>
           {closesAt && <p className={styles.name}>{formatTimeLeft(closesAt, now)}</p>}
