@@ -20,6 +20,7 @@ export function HelpPopover({ topic, title = '', children }: HelpPopoverProps) {
   const button = useRef<HTMLButtonElement>(null)
   const card = useRef<HTMLDivElement>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const enteredAt = useRef(0)
   const id = useId()
   const isOpen = state !== 'closed'
 
@@ -88,7 +89,11 @@ export function HelpPopover({ topic, title = '', children }: HelpPopoverProps) {
         aria-label={`About ${text.title}`.trim()}
         aria-expanded={isOpen}
         aria-describedby={isOpen ? id : undefined}
-        onPointerEnter={show}
+        onPointerEnter={({ timeStamp }) => {
+          enteredAt.current = timeStamp
+        }}
+        // Where a panel slides beneath a resting pointer, the pointer enters without a move.
+        onPointerMove={({ timeStamp }) => timeStamp === enteredAt.current && show()}
         onPointerLeave={leave}
         onFocus={show}
         onBlur={leave}

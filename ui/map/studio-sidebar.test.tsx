@@ -89,7 +89,15 @@ test('help waits for the pointer to reach its card, and stays when it was presse
   const wait = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
   const isOpen = () => button.getAttribute('aria-expanded') === 'true'
 
+  // A panel slid beneath the pointer, which moves later.
   await pointer('pointerover')
+  await wait(1)
+  await pointer('pointermove')
+  expect(isOpen()).toBe(false)
+  await pointer('pointerout')
+
+  await pointer('pointerover')
+  await pointer('pointermove')
   await pointer('pointerout')
   await wait(139)
   expect(isOpen()).toBe(true)
