@@ -19,7 +19,7 @@ export function PageArea({ as: Area = 'div', page, children }: PageAreaProps) {
     // Keys scroll what has the focus. A page that is kept while another is shown may still hold it.
     const holder = document.activeElement!
     const isInUse = element.contains(holder) && holder.checkVisibility()
-    const isAbove = holder.closest('[role=menu], [role=dialog]')
+    const isAbove = holder.closest('[role=menu], [role=dialog], [role=alertdialog]')
     if (!isInUse && !isAbove) start.current!.focus({ preventScroll: true })
     // Done on leaving: the next page may scroll to where it was left.
     return () => element.scrollTo(0, 0)
