@@ -24,6 +24,7 @@ export function MapShortcutsDialog({ shortcuts }: { shortcuts: readonly MapShort
         open={open}
         title="Shortcuts"
         onClose={close}
+        focusBody
         footer={
           <Button title="Close the shortcuts" onClick={close}>
             Close
