@@ -1,12 +1,13 @@
-/** Whether a key only types on in the same field. Enter, Tab and arrows begin something new. */
-const isTyping = ({ target, key }: KeyboardEvent) =>
-  !/^(Enter|Tab|Arrow.*)$/.test(key) &&
-  (target instanceof HTMLTextAreaElement ||
-    (target instanceof HTMLInputElement && /^(text|search|number|url|tel)$/.test(target.type)))
+/** Whether a key is still held, or only types on in the same field. Enter, Tab and arrows begin something new. */
+const goesOn = ({ target, key, repeat }: KeyboardEvent) =>
+  repeat ||
+  (!/^(Enter|Tab|Arrow.*)$/.test(key) &&
+    (target instanceof HTMLTextAreaElement ||
+      (target instanceof HTMLInputElement && /^(text|search|number|url|tel)$/.test(target.type))))
 
 /** Tells when the player begins something new; whoever stops it calls the answer. */
 export function followPresses(onPress: () => void): () => void {
-  const takeKey = (event: KeyboardEvent) => isTyping(event) || onPress()
+  const takeKey = (event: KeyboardEvent) => goesOn(event) || onPress()
   addEventListener('keydown', takeKey, true)
   addEventListener('pointerdown', onPress, true)
   // What comes from the running game meanwhile is no part of the last edit here.
