@@ -52,3 +52,40 @@ test('a dialog closes by a click beside it, keeps clicks to itself and gives the
   expect(onRow).not.toHaveBeenCalled()
   await expect.poll(() => document.activeElement).toBe(screen.button('Rename'))
 })
+
+function Rounds() {
+  const [rounds, setRounds] = useState(['First', 'Second', 'Third'])
+  const [doomed, doom] = useState<string | null>(null)
+  return (
+    <>
+      {rounds.map(round => (
+        <li key={round}>
+          <Button onClick={() => doom(round)}>{round}</Button>
+        </li>
+      ))}
+      <Dialog open={doomed !== null} title="Delete it?">
+        <Button
+          onClick={() => {
+            setRounds(rounds.filter(round => round !== doomed))
+            doom(null)
+          }}
+        >
+          Delete
+        </Button>
+      </Dialog>
+    </>
+  )
+}
+
+test('the next row has the focus once a dialog has deleted the one it was opened from', async () => {
+  const screen = await openScreen(<Rounds />)
+  for (const [deleted, next] of [
+    ['Second', 'Third'],
+    ['Third', 'First'],
+  ] as const) {
+    screen.button(deleted).focus()
+    await screen.click(screen.button(deleted))
+    await screen.click(screen.button('Delete'))
+    await expect.poll(() => document.activeElement).toBe(screen.button(next))
+  }
+})

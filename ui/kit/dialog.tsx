@@ -34,6 +34,15 @@ function placeInSight(element: Element): number | null {
   return bottom > (page?.top ?? 0) && top < (page?.bottom ?? innerHeight) ? top : null
 }
 
+/** Has the focus after a dialog that deletes the row it was opened from. */
+function sameInNextRow(button: Element): HTMLElement | undefined {
+  const row = button.closest('tr, li')
+  const next = row?.nextElementSibling ?? row?.previousElementSibling
+  if (!row || !next) return undefined
+  const place = [...row.querySelectorAll('a, button')].indexOf(button)
+  return [...next.querySelectorAll<HTMLElement>('a, button')][place]
+}
+
 export function Dialog({
   open,
   title,
@@ -51,6 +60,7 @@ export function Dialog({
 }: DialogProps) {
   const opener = useRef<Element | null>(null)
   const openedAt = useRef<number | null>(null)
+  const nextOpener = useRef<HTMLElement | undefined>(undefined)
   const body = useRef<HTMLDivElement>(null)
   const pressedBackdrop = useRef(false)
   return (
@@ -87,6 +97,7 @@ export function Dialog({
             onOpenAutoFocus={event => {
               opener.current = document.activeElement
               openedAt.current = placeInSight(document.activeElement!)
+              nextOpener.current = sameInNextRow(document.activeElement!)
               if (!focusBody) return
               event.preventDefault()
               body.current?.focus()
@@ -101,6 +112,10 @@ export function Dialog({
               opener.current.focus({ preventScroll: true })
               // No further than it has to: the focus itself would bring it to the middle of the page.
               if (hasMoved) opener.current.scrollIntoView({ block: 'nearest' })
+              // Whoever deleted the opener may have put the focus elsewhere.
+              if (opener.current.isConnected || document.activeElement !== document.body) return
+              const around = document.querySelector<HTMLElement>('[aria-modal="true"]')
+              ;(nextOpener.current?.isConnected ? nextOpener.current : around)?.focus()
             }}
             onEscapeKeyDown={event => {
               // The first Escape belongs to the list that is open inside the dialog.
