@@ -10,11 +10,10 @@ export function useTakeBackFocus<List extends HTMLElement>(shown: unknown) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the buttons change with what is shown
   useLayoutEffect(() => {
-    if (!pressed.current) return
+    // The button may be there still, and the player somewhere else by now.
+    if (!pressed.current || document.activeElement !== document.body) return
     const { level, place } = pressed.current
     pressed.current = null
-    // The button may be there still, and the player somewhere else by now.
-    if (document.activeElement !== document.body) return
     const ofLevel = buttonsIn(list, level)
     const next = ofLevel[place] ?? ofLevel.at(-1) ?? buttonsIn(list)[0]
     const rest = list.current?.closest<HTMLElement>('[role="dialog"]')

@@ -15,6 +15,7 @@ import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { ChangeListGroup, type TakeBackWords, useFoldState } from '../dialogs/change-list'
 import type { StudioContext } from '../dialogs/studio-context'
+import { useTakeBackFocus } from '../dialogs/use-take-back-focus'
 import { useDraft } from '../use-draft'
 import styles from './course-history-dialog.module.css'
 import { historyChangeWords, toldTogether } from './history-change-words'
@@ -133,7 +134,9 @@ function VersionChanges({ version, courseId, studio }: Props) {
       void rereadCourse()
     },
   })
+  const { list, remember } = useTakeBackFocus<HTMLElement>(groups)
   const ask = (asked: Request) => {
+    remember()
     reset()
     setRequest(asked)
   }
@@ -142,7 +145,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
   const shownHere = otherCourse ? ' shown here' : ''
   return (
     <div className={styles.changes}>
-      <section aria-label={`Changes in ${lowerTitle}`}>
+      <section ref={list} aria-label={`Changes in ${lowerTitle}`}>
         {groups.length === 0 && <p>{noChangesText}</p>}
         {groups.map(group => (
           <ChangeListGroup
