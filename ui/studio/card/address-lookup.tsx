@@ -58,7 +58,10 @@ export function AddressLookup({ label, value, onChange, near = null }: Props) {
       ref={box}
       className={styles.address}
       data-tour="club-address"
-      onKeyDown={moveThroughResults}
+      onKeyDown={event => {
+        if (event.key === 'Escape') clear()
+        moveThroughResults(event)
+      }}
     >
       <TextField
         label={label}
@@ -70,10 +73,7 @@ export function AddressLookup({ label, value, onChange, near = null }: Props) {
           clear()
           onChange(text)
         }}
-        onKeyDown={event => {
-          if (event.key === 'Enter') void search()
-          if (event.key === 'Escape') clear()
-        }}
+        onKeyDown={event => event.key === 'Enter' && void search()}
       />
       <Button
         title="Search for this address"
