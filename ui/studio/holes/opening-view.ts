@@ -10,10 +10,13 @@ const mean = (numbers: readonly number[]) =>
   numbers.reduce((sum, number) => sum + number, 0) / numbers.length
 const extent = (numbers: readonly number[]) => Math.max(...numbers) - Math.min(...numbers)
 
+/** Where a hole lies; nowhere before the first of its tees and pins is placed. */
+export const placesOf = ({ elements, playLine = [] }: LayoutHole): readonly LatLon[] =>
+  elements.length > 0 ? elements : playLine.map(([lon, lat]) => ({ lon, lat }))
+
 export function openingView(hole: LayoutHole | undefined, originLat: number) {
   const elements = hole?.elements ?? []
-  const places: readonly LatLon[] =
-    elements.length > 0 ? elements : (hole?.playLine ?? []).map(([lon, lat]) => ({ lon, lat }))
+  const places = hole ? placesOf(hole) : []
   const lons = places.map(({ lon }) => longitudeNear(lon, places[0]!.lon))
   const lats = places.map(({ lat }) => lat)
   const centre = places.length > 0 ? { lon: mean(lons), lat: mean(lats) } : null

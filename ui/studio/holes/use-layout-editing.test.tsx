@@ -81,6 +81,14 @@ test('an open hole that gets its number back by Undo stays open', async () => {
   expect(shown()).toMatchObject({ activeHole: 3, reveal: { holeNumber: 3 } })
 })
 
+test('the map goes to a hole that is opened, and stays for one that is yet to be placed', async () => {
+  const { shown, work } = await openLayout({ holes: [hole(1), { ...hole(2), elements: [] }] })
+  await work(({ selectHole }) => selectHole(2))
+  expect(shown()).toMatchObject({ activeHole: 2, visits: 0 })
+  await work(({ selectHole }) => selectHole(1))
+  expect(shown()).toMatchObject({ activeHole: 1, visits: 1 })
+})
+
 test('a key of undo lets go of what is dragged, which goes back', async () => {
   const { shown, work, changes } = await openLayout()
   const place = { clientX: 0, clientY: 0, pointerId: 1 }

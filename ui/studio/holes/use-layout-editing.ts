@@ -3,6 +3,7 @@ import type { HoleElement } from '../../../course/draft/card/hole-edits'
 import type { Ring } from '../../../course/geometry/point'
 import type { LatLon } from '../../../server/types/place'
 import { useMarkerDrag } from './marker-drag'
+import { placesOf } from './opening-view'
 import type { Placing } from './placing'
 import { type ReadLayout, useDraftedHoles } from './use-drafted-holes'
 import { useHoleEdits } from './use-hole-edits'
@@ -32,17 +33,18 @@ export function useLayoutEditing(options: Options) {
   /** Only what the map shows as selected: nothing of another hole, and nothing that was undone. */
   const selectedKey = active?.elements.find(({ key }) => key === chosenKey)?.key ?? null
 
-  const latest = useRef({ placing, activeHole })
+  const latest = useRef({ placing, activeHole, holes })
   useEffect(() => {
-    latest.current = { placing, activeHole }
+    latest.current = { placing, activeHole, holes }
   })
 
   const actions = useMemo(
     () => ({
       selectElement,
-      /** Also brings the map there. */
+      /** Also brings the map there. For a new hole it stays where the player is about to place it. */
       selectHole(holeNumber: number) {
-        open.fromList(holeNumber)
+        const hole = latest.current.holes.find(one => one.holeNumber === holeNumber)
+        open.fromList(holeNumber, hole !== undefined && placesOf(hole).length > 0)
         // It would be put on the hole in view, and belong to the one before.
         if (latest.current.placing?.holeNumber !== holeNumber) setPlacing(null)
       },

@@ -10,15 +10,15 @@ const openHoleOf = memoizeLatest((_directoryId: string) => createValueStore<numb
 export function useOpenHole(directoryId: string, firstHole: number | null) {
   const openHole = openHoleOf(directoryId)
   const chosenHole = useStoreValue(openHole)
-  /** How often a hole was selected in the list: the map goes there each time. */
+  /** How often a hole was selected in the list that lies on the map: the map goes there each time. */
   const [visits, setVisits] = useState(0)
   /** The hole whose card comes into view. */
   const [reveal, setReveal] = useState(chosenHole === null ? null : { holeNumber: chosenHole })
   const open = useMemo(
     () => ({
-      fromList(holeNumber: number) {
+      fromList(holeNumber: number, isOnMap: boolean) {
         openHole.set(holeNumber)
-        setVisits(count => count + 1)
+        if (isOnMap) setVisits(count => count + 1)
       },
       fromMap(holeNumber: number) {
         openHole.set(holeNumber)
