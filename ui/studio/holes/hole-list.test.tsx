@@ -75,6 +75,9 @@ test('tees that wait to be submitted are told of', async () => {
   const told = 'shows here once it is submitted'
   expect((await openHoles()).text()).not.toContain(told)
   expect((await openHoles([hole(1)], [removed])).text()).toContain(told)
+  const par = { op: 'field', table: 'holes', rowId: 'h1', field: 'par', value: 5, from: 4 } as const
+  const typed = { change: par, origin: { part: 'card' } } as const
+  expect((await openHoles([hole(1)], [typed])).text()).not.toContain(told)
 })
 
 test('whoever goes on to another hole places nothing on the one before', async () => {

@@ -33,10 +33,11 @@ type HoleListProps = {
   slope: HeightmapSlope
 }
 
-const isOfHolesOrTees = (change: DraftChange) =>
+/** Pars and yardages are shown at once. */
+const showsOnceSubmitted = (change: DraftChange) =>
   change.op === 'field'
-    ? change.table !== 'clubs' && change.table !== 'courses'
-    : ['addHoles', 'addTee', 'addYardages', 'removeTee'].includes(change.op)
+    ? change.table === 'tees' && ['name', 'colorHex', 'isCombo'].includes(change.field)
+    : ['addHoles', 'addTee', 'removeTee'].includes(change.op)
 
 /** Every hole with what stands on it; a dragged hole plays under the number of its new place. */
 export function HoleList({ layout, editing, slope }: HoleListProps) {
@@ -88,7 +89,9 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
     setOpened({ holeNumber })
   }, [])
   const configured = holes.filter(({ elements }) => elements.length > 0).length
-  const isCardAhead = useDraft(({ lines }) => lines.some(({ change }) => isOfHolesOrTees(change)))
+  const isCardAhead = useDraft(({ lines }) =>
+    lines.some(({ change }) => showsOnceSubmitted(change)),
+  )
 
   return (
     <div className={styles.panel}>
