@@ -2,6 +2,7 @@
 import { act, memo } from 'react'
 import { Route, Routes } from 'react-router'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DraftChange } from '../../course/draft/changes/draft-change'
 import { pushMapBatch } from '../../course/draft/changes/map-history'
 import { type StandIn, startStandIn } from '../../dev/stand-in/start'
 import type { AuthContextValue } from '../frame/auth-provider'
@@ -257,4 +258,18 @@ test('edits of shapes can be taken back while no map lists them, several only af
   expect(draft.lines).toHaveLength(3)
   await screen!.click(screen!.button('Take back 2 changes'))
   await until(() => expect(draft.lines.map(({ change }) => change.op)).toEqual(['look']))
+})
+
+test('the list that is opened to submit has what the player did on another machine', async () => {
+  const ann = await login('player')
+  const { items } = await directoryApi.search('Great Heath')
+  const id = items[0]!.id!
+  await openCourse(ann, id)
+  await whenLoaded()
+  await act(() => draft.setLook([['grass', { value: 'bent', from: null }]]))
+  await until(async () => expect((await directoryApi.getEditorDraft(id)).draft).not.toBeNull())
+  const looks = ['grass', 'ground'].map(field => ({ op: 'look', field, value: 'bent', from: null }))
+  await directoryApi.saveEditorDraft(id, { baseRevision: '0', batches: [looks as DraftChange[]] })
+  await screen!.click(screen!.button('1 change · Submit'))
+  await vi.waitFor(() => screen!.button('Submit 2 changes'))
 })

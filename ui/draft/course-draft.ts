@@ -92,6 +92,8 @@ export type CourseDraftOperations = {
   resolve(line: DraftLine, resolution: ConflictResolution): void
   clearRefused(): void
   discard(): Promise<void>
+  /** Takes in what the player has done elsewhere: back from another machine, no window gets the focus. */
+  comeBack(): void
   retrySave(): void
   proposeNewCourse(options?: ProposalOptions): Promise<{ courseId: string | null }>
 }
@@ -208,6 +210,7 @@ export function courseDraftOperations(
     ...submits,
     resolve: store.resolve,
     clearRefused: store.clearRefused,
+    comeBack: store.comeBack,
     retrySave() {
       askToSignInAgain()
       store.retrySave()

@@ -14,11 +14,12 @@ type Props = {
 
 /** The end of the studio's header: the draft with its number of changes, and the way out. */
 export function DraftButton({ onLeave, onMergedInto, studio = noStudio }: Props) {
-  const { courseId, count, loaded, saveError, retrySave } = useDraft(draft => ({
+  const { courseId, count, loaded, saveError, comeBack, retrySave } = useDraft(draft => ({
     courseId: draft.courseId,
     count: changeCount(draft, studio),
     loaded: draft.loaded,
     saveError: draft.saveError,
+    comeBack: draft.comeBack,
     retrySave: draft.retrySave,
   }))
   const changes = count ?? 0
@@ -62,7 +63,11 @@ export function DraftButton({ onLeave, onMergedInto, studio = noStudio }: Props)
         // A press follows, and the list shall be there at once.
         onPointerEnter={studio.namer.prepare}
         onFocus={studio.namer.prepare}
-        onClick={() => setOpenFor(courseId)}
+        onClick={() => {
+          // The list says what a submit sends, and that is the draft of all machines.
+          comeBack()
+          setOpenFor(courseId)
+        }}
       >
         {changes > 0
           ? `${countNoun(changes, 'change')} · Submit`
