@@ -754,6 +754,21 @@ test.each([
   },
 )
 
+test('what another machine has begun stays when the answer to a submit is heard only later', async () => {
+  const { read, client, store } = await openDraft()
+  read().setLook([['grass', { value: 'bent', from: null }]])
+  const send = client.submitChangeset
+  const ground = { op: 'look', field: 'ground', value: 'desert', from: null } as const
+  client.submitChangeset = async (...args) => {
+    const answer = await send(...args)
+    await client.saveEditorDraft('c1', { baseRevision: '8', batches: [[ground]] })
+    return answer
+  }
+  await read().submit('')
+  expect(store.lists()).toEqual([[ground]])
+  expect((await client.getEditorDraft()).draft?.batches).toEqual([[ground]])
+})
+
 test('an edit that is taken back stays so, also when the last save of an earlier page arrives later', async () => {
   const { read, store, client, reopen } = await openDraft()
   const save = client.patchEditorDraft

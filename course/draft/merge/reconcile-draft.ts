@@ -42,8 +42,9 @@ export type SentSave = {
 
 /** What the server has, as far as this page knows. */
 export type ServerDraft =
-  /** After a submit, which takes the draft away, an empty one is to be saved in its place. */
-  | { state: 'missing' | 'submitted' }
+  | { state: 'missing' }
+  /** A submit takes the draft away, which had the stamp `was`. An empty one is to be saved in its place. */
+  | { state: 'submitted'; was?: string | null }
   /** Thrown away by the player, it is there until the next save. Whatever of it has gone in stays on the course. */
   | { state: 'stored' | 'thrownAway'; updatedAt: string }
   /** By this page, which has yet to look whether another machine has begun one, too. */
@@ -148,7 +149,7 @@ export function applyArrivedSubmit<S extends SentSubmit>(
     known: {
       ...known,
       lists: [],
-      server: { state: 'submitted' },
+      server: { state: 'submitted', was: stampOf(known.server) },
       revision,
       submit: null,
     },

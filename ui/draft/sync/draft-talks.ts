@@ -49,6 +49,13 @@ export function createDraftTalks(
     const known = memory.known()
     // A submit was sent or answered meanwhile, which this may not know of.
     if (page.isSubmitting() || known.submit !== submit) return false
+    if (known.server.state === 'submitted' && !submit && !isNewVersion) {
+      const isBegunAnew = reply.draft !== null && reply.draft.updatedAt !== known.server.was
+      if (!isBegunAnew) {
+        memory.learn({ ...known, askedAt, heardAt: Date.now() })
+        return true
+      }
+    }
     const mine = page.mine()
     if (!mine || Number(reply.revision) < Number(known.revision)) return false
     const result = reconcileReads({ known, mine }, [reply], elsewhere, Date.now(), page.reworded)
@@ -66,8 +73,9 @@ export function createDraftTalks(
     return (
       submit !== null ||
       Date.now() - (heardAt ?? 0) > certainForMs ||
-      // The server takes a first save whatever was saved meanwhile.
-      ['missing', 'begun'].includes(server.state)
+      // The server takes a first save whatever was saved meanwhile. So it does after a submit, and this machine may
+      // have slept over the answer while the player went on at another one.
+      ['missing', 'begun', 'submitted'].includes(server.state)
     )
   }
 
