@@ -39,7 +39,9 @@ export function ReplyComposer(props: ReplyFormProps) {
           </>
         ) : (
           <dd className={styles.noAccount}>
-            No account holds this address; replies go by email only.
+            {thread.email
+              ? 'No account holds this address; replies go by email only.'
+              : 'No account and no email address.'}
           </dd>
         )}
       </dl>

@@ -34,7 +34,7 @@ export function ReplyForm({
   focusesReply,
   dispatch: dispatchToInbox,
 }: ReplyFormProps) {
-  const { thread, messages } = detail
+  const { thread, user, messages } = detail
   const { reply, latest, dispatch } = useReply(detail)
   const send = useSendReply(thread.id, { latest, dispatch }, dispatchToInbox)
   useLayoutEffect(() => dispatch({ type: 'conversation-read', detail }), [detail, dispatch])
@@ -88,7 +88,7 @@ export function ReplyForm({
         label="Reply"
         hint={
           thread.email
-            ? `Shows in their app and is emailed to ${thread.email} from the support mailbox.`
+            ? `${user ? 'Shows in their app and is emailed' : 'Goes by email'} to ${thread.email} from the support mailbox.`
             : 'Shows in their app (no email address on file).'
         }
       >
