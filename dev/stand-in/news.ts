@@ -30,13 +30,15 @@ export const newsRoutes: RouteGroup = {
 }
 
 function groupByVersion(notes: Row[]) {
-  const versions = [...new Set(notes.map(({ version }) => version))]
+  const versions = [...new Set(notes.map(({ version }) => String(version)))]
+  // A note that was forgotten may be added to an old one.
+  versions.sort((a, b) => b.localeCompare(a, 'en', { numeric: true }))
   return versions.map(version => {
     const own = notes.filter(n => n.version === version)
     own.sort((a, b) => Number(a.sortOrder) - Number(b.sortOrder))
     return {
       version,
-      date: own[0]?.releasedAt ?? null,
+      date: own.find(({ releasedAt }) => releasedAt)?.releasedAt ?? null,
       notes: own.map(({ tag, title, body }) => ({ tag, title, body })),
     }
   })
