@@ -50,4 +50,6 @@ export function playedMatches(courses: Course[]): PlayedMatch[] {
   })
 }
 
-export const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+/** Read again later, a match still begins when its logs do. */
+const now = Date.now()
+const hoursAgo = (hours: number) => new Date(now - hours * 3_600_000).toISOString()
