@@ -39,7 +39,10 @@ function accountOf({ accounts, rounds }: State, userId: string | null): SupportA
     return {
       displayName: account.displayName,
       createdAt: daysAgo(380, 10),
-      roundCount: rounds.filter(({ ownerId }) => ownerId === account.id).length,
+      roundCount: rounds.filter(
+        ({ ownerId, isPractice, completedAt, abandoned }) =>
+          ownerId === account.id && !isPractice && completedAt && !abandoned,
+      ).length,
       email: account.email,
       emailVerified: account.isConfirmed,
     }

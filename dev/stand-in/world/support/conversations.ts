@@ -65,7 +65,8 @@ function conversation(
 ): Conversation {
   const account = told.userId ? accounts.get(told.userId) : undefined
   const name = told.name === undefined ? (account?.displayName ?? null) : told.name
-  const ownEmail = account?.email ?? (name && emailOf(name))
+  // Who writes without an account has another address than those who have one.
+  const ownEmail = account?.email ?? (name && emailOf(name).replace('@post', '@home'))
   const email = told.email === undefined ? ownEmail : told.email
   return {
     id: `thread-${number}`,

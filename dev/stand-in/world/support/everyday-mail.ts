@@ -41,7 +41,7 @@ const topics: Topic[] = [
       'There is a bunker on the 2nd that was filled in years ago.',
       'The fairway on the 4th runs through our greenkeeper’s house.',
     ],
-    answer: 'you can move it yourself: open the course in the launcher and choose "Edit course".',
+    answer: 'you can move it yourself: open the course in the launcher and choose "Edit".',
   },
   {
     subjects: ['Course cannot be built', 'No terrain for our island', 'When will my course come?'],

@@ -9,7 +9,7 @@ const rows: Row[] = [
     ['black screen', 'stays black', 'crash', 'graphics driver'],
     [
       'Sorry the game leaves you in the dark. Nearly always an old graphics driver is behind it.',
-      'Please install the newest driver from the maker of your {graphics card}, restart the machine, and start the game from the launcher. If it stays black, press "Verify files" in the launcher’s settings and tell me what it says.',
+      'Please install the newest driver from the maker of your {graphics card}, restart the machine, and start the game from the launcher. If it stays black, press "Check for updates" at the foot of the launcher and tell me what it says.',
     ],
   ],
   [
@@ -33,7 +33,7 @@ const rows: Row[] = [
     'A course does not look right',
     ['wrong green', 'green is', 'bunker', 'fairway', 'missing trees', 'my home course'],
     [
-      'Thank you for the sharp eye. You can put this right yourself: open the course in the launcher, choose "Edit course", and draw the {shape} where it belongs on the aerial picture.',
+      'Thank you for the sharp eye. You can put this right yourself: open the course in the launcher, choose "Edit", and draw the {shape} where it belongs on the aerial picture.',
       'Once you publish, everybody plays the better version after the next build.',
     ],
   ],
@@ -57,15 +57,15 @@ const rows: Row[] = [
     'Delete my account',
     ['delete my account', 'privacy', 'my data'],
     [
-      'You can delete the account on the profile page of the launcher, at the very bottom. Rounds, swing films and statistics go with it, and nobody can bring them back.',
-      'If you cannot sign in, write from the account’s own address and I will do it for you.',
+      'I can delete the account for you. Rounds, swing films and statistics go with it, and nobody can bring them back.',
+      'Please write once more from the account’s own address, so that I know it is you.',
     ],
   ],
   [
     'Online rounds drop out',
     ['disconnect', 'online round', 'lag', 'lost connection', 'dropped'],
     [
-      'Sorry about the broken round. The score up to hole {hole} is kept, and you find it on the rounds page.',
+      'Sorry about the broken round. The score up to hole {hole} is kept, and you find it on your "Stats" page.',
       'Whoever hosts should use a cable rather than wireless. May I look at the logs of your match?',
     ],
   ],
@@ -89,7 +89,7 @@ const rows: Row[] = [
     'Left-handed play',
     ['left-handed', 'lefty', 'left handed'],
     [
-      'Set "Plays left-handed" on your profile page. The game then stands on the other side of the ball and mirrors the path of the club.',
+      'Set "Handedness" to "Left" on your profile page. The game then stands on the other side of the ball and mirrors the path of the club.',
     ],
   ],
   [
