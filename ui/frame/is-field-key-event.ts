@@ -6,7 +6,7 @@ export function isFieldKeyEvent({ target, ctrlKey, metaKey, key }: KeyboardEvent
   if (target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement) return true
   if (!(target instanceof HTMLInputElement)) return false
   const isUndoOrRedo = (ctrlKey || metaKey) && /^[zy]$/i.test(key)
-  // A list of choices holds the focus in an input that nothing can be typed into, and only says so.
-  const isReadOnly = target.readOnly || target.getAttribute('aria-readonly') === 'true'
-  return !(isUndoOrRedo && (withoutText.has(target.type) || isReadOnly))
+  // A list of choices holds the focus in an input, which has text only while something is searched for.
+  const isChosenFrom = target.getAttribute('role') === 'combobox' && target.value === ''
+  return !(isUndoOrRedo && (withoutText.has(target.type) || target.readOnly || isChosenFrom))
 }
