@@ -5,14 +5,14 @@ import { treeSet } from '../stored/tree-set.fixture'
 import { createPlantPainter } from './plant-painter'
 
 /** The middles and radii of the circles that are drawn; nothing else is. */
-function circlesAt(scale: number, trees: PlantScene['trees']) {
+function circlesAt(scale: number, trees: PlantScene['trees'], isSearched = false) {
   const circles: number[][] = []
   const canvas = { width: 400, height: 400 }
   const arc = (x: number, y: number, radius: number) => circles.push([x, y, radius])
   const context = new Proxy({ canvas, arc } as unknown as CanvasRenderingContext2D, {
     get: (known, name) => Reflect.get(known, name) ?? (() => {}),
   })
-  const scene = { trees, rocks: [], picked: [] } as unknown as PlantScene
+  const scene = { trees, isSearched, rocks: [], picked: [] } as unknown as PlantScene
   const sheet = { context, ratio: 1, transform: { scale, tx: 0, ty: 0 } }
   createPlantPainter()(sheet, scene, { viewOrigin: 0, viewExtent: 1000 }, null)
   return circles
@@ -37,4 +37,9 @@ test('a planted tree still shows from afar once it is submitted, and a few of a 
   const circles = circlesAt(0.25, [treeSet({ x: 100, y: 100 }, ...trees)])
   expect(circles).toContainEqual([50, 50, 3])
   expect(circles.length).toBeLessThan(6)
+})
+
+test('trees that are looked for show from afar, whoever has planted them', () => {
+  const found = treeSet({ x: 100, y: 100 })
+  expect(circlesAt(0.25, [found], true)).toEqual([[25, 25, 3]])
 })

@@ -148,12 +148,12 @@ const placedByPlayers = memoizePerRecord((set: TreeSet) =>
 )
 
 /**
- * What players have planted still shows from afar: once it is stored, as many dots as have room. Each press
+ * What players have planted, or look for, still shows from afar: as many dots as have room. Each press
  * that plants a tree must show, so of new ones none is left out.
  */
 function drawPlanted(
   { context, ratio, transform }: Sheet,
-  { trees }: PlantScene,
+  { trees, isSearched }: PlantScene,
   drag: PlantDrag | null,
 ) {
   const { width, height } = context.canvas
@@ -162,7 +162,7 @@ function drawPlanted(
   context.beginPath()
   for (const set of trees) {
     const isNew = isNewRef(set.ids[0] ?? '')
-    const planted = isNew ? set : placedByPlayers(set)
+    const planted = isNew || isSearched ? set : placedByPlayers(set)
     const step = isNew ? 0 : 2 ** Math.ceil(Math.log2((2 * plantedDotPx) / scale))
     for (const index of thinPoints(planted, box, step)) {
       const x = planted.x[index]!

@@ -18,6 +18,7 @@ function testMap(onTap: (tap: PlantTap) => void, scale = 1) {
   const end = handlePlantGestures(map, {
     scene: () => ({
       trees: [],
+      isSearched: false,
       rocks: [],
       picked: [],
       plantAt: x => (Math.abs(x) < 5 ? tree : null),

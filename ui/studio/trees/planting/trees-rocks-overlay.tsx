@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { viewTransform } from '../../../editor/canvas/canvas-transform'
 import type { MapLayerInput, MapTool } from '../../../editor/editor-inputs'
 import { createPlantPainter } from '../drawn/plant-painter'
+import { treeFilterActive } from '../species/shown-species'
 import type { PlantDrag, PlantScene, PlantTap } from '../stored/plant-scene'
 import { handlePlantGestures } from './plant-gestures'
 import type { PlantState } from './plant-state'
@@ -15,8 +16,9 @@ type Props = {
 }
 
 function sceneOf({ state, tap, plantAt, drag }: PlantStore): PlantScene {
-  const { trees, rocks, plants } = state()
-  return { trees, rocks, picked: plants, onTap: tap, plantAt, onDrag: drag }
+  const { trees, rocks, plants, tools } = state()
+  const isSearched = treeFilterActive(tools.filter)
+  return { trees, isSearched, rocks, picked: plants, onTap: tap, plantAt, onDrag: drag }
 }
 
 const standsAs = (before: PlantState, now: PlantState) =>

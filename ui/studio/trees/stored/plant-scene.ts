@@ -12,6 +12,8 @@ export type PlantTap = PlantSpot['kind'] | 'pick' | 'toggle'
 
 export type PlantScene = {
   trees: readonly TreeSet[]
+  /** Whether these are only the trees that the player looks for. */
+  isSearched: boolean
   rocks: readonly PlantSpot[]
   picked: readonly PlantSpot[]
   onTap(x: number, y: number, reach: number, tap: PlantTap): void
