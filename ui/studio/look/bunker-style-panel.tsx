@@ -55,9 +55,10 @@ export function BunkerStylePanel({ course, selection }: MapPanelProps) {
   const settings = resolveGroundSettings(stored, groundSettingDefaults(look.ground))
   const hasCourseStyle = stored.some(({ key, shape, value }) => key === styleKey && !shape && value)
   const isOwn = selected.length > 0
-  const shown = settings.bunker(
-    looks.get((isOwn ? selected[0] : commonBunker(sources, every)) ?? ''),
-  )
+  const lookOf = (id = '') => settings.bunker(looks.get(id))
+  const shown = lookOf(isOwn ? selected[0] : commonBunker(sources, every))
+  const isMixed = (part: keyof typeof shown) =>
+    selected.some(id => lookOf(id)[part] !== shown[part])
   const [these, possessive] =
     selected.length > 1 ? ['these bunkers', "These bunkers'"] : ['this bunker', "This bunker's"]
   const ownDigCleared = (now: PreparedSources) =>
@@ -93,11 +94,12 @@ export function BunkerStylePanel({ course, selection }: MapPanelProps) {
         label={isOwn ? 'Style' : 'Every bunker'}
         name={isOwn ? `${possessive} style` : "Every bunker's style"}
         title={isOwn ? undefined : help}
-        value={shown.style}
+        value={isMixed('style') ? '' : shown.style}
         options={styleOptions}
+        placeholder="Several styles"
         onPick={setStyle}
       />
-      <p className={styles.hint}>{help}</p>
+      {!isMixed('style') && <p className={styles.hint}>{help}</p>}
       <LookSlider
         key={`lip ${selected}`}
         label="Lip height"
@@ -109,6 +111,7 @@ export function BunkerStylePanel({ course, selection }: MapPanelProps) {
               : "How high this bunker's lip stands over its sand"
         }
         value={shown.lipCm}
+        mixed={isMixed('lipCm')}
         {...bunkerRanges.lipCm}
         unit="cm"
         onSet={value => set(lipKey, value)}
@@ -118,6 +121,7 @@ export function BunkerStylePanel({ course, selection }: MapPanelProps) {
         label="Extra depth"
         title={`${extraDepthText}, for ${isOwn ? these : 'every bunker'}`}
         value={shown.extraDepthM}
+        mixed={isMixed('extraDepthM')}
         {...bunkerRanges.extraDepthM}
         unit="m"
         onSet={value => set(depthKey, value)}

@@ -11,12 +11,14 @@ type LookSelectProps = {
   value: string
   options: readonly (SelectOption | SelectGroup)[]
   searchable?: boolean
+  /** Stands there while the value is none of the options. */
+  placeholder?: string
   onPick(value: string): void
 }
 
 /** One choice of a look panel, under its label. */
 export function LookSelect(props: LookSelectProps) {
-  const { label, name = label, title, value, options, searchable = false, onPick } = props
+  const { label, name = label, title, value, options, placeholder, onPick } = props
   const id = useId()
   return (
     <div className={styles.field} title={title}>
@@ -26,7 +28,8 @@ export function LookSelect(props: LookSelectProps) {
         aria-label={name}
         value={value}
         options={options}
-        isSearchable={searchable}
+        isSearchable={props.searchable ?? false}
+        placeholder={placeholder}
         onChange={onPick}
       />
     </div>
