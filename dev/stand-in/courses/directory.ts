@@ -189,10 +189,14 @@ function search({ state, query, account }: SignedInCall) {
   const { name = '', limit: _, offset: __, nearLat, nearLon, groupNines, ...wanted } = given
   const words = name.toLowerCase().split(/\s+/)
   const clubs = new Set<unknown>()
+  const withCourse = new Set(
+    state.courses.flatMap(({ club, isPractice, ownerId }) => (isPractice || ownerId ? [] : club)),
+  )
   const shown = state.courses.filter(course => {
     if (course.ownerId && course.ownerId !== account.id) return false
     if (!groupNines && !course.isNine) return true
-    // A club is one listing, that of its first course.
+    // A club is one listing, that of its first course. Only without one is it that of its practice facility.
+    if (course.isPractice && withCourse.has(course.club)) return false
     if (clubs.has(course.club)) return false
     clubs.add(course.club)
     return true

@@ -74,3 +74,15 @@ test('a new practice facility can be played', async () => {
   const { holes: played } = await call(`/api/directory/${items[0].id}/course`)
   expect(played[0].yardages[0].yardage).toBeGreaterThan(0)
 })
+
+test('a club is listed under its course, also where its practice facility was there first', async () => {
+  const add = async (course: object) => {
+    const atClub = { clubName: 'Marram Golf Club', ...course }
+    return (await call('/api/edits/directory/courses', { course: atClub })).courseId
+  }
+  const listed = async () => (await call('/api/directory/search?name=Marram&groupNines=1')).items
+  const range = await add({ name: 'Marram Range', isPracticeFacility: true })
+  expect(await listed()).toMatchObject([{ id: range }])
+  const links = await add({ name: 'Marram Links' })
+  expect(await listed()).toMatchObject([{ id: links, facilities: [{ id: range }] }])
+})
