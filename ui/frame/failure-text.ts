@@ -40,7 +40,7 @@ export function showFailure(
   // The player is asked for the password instead.
   if (isRefused && expiredLogin.get() === 'asking') return
   const text = failureText(error, fallback)
-  if (!isUnreachable(error)) {
+  if (text !== serverUnreachable) {
     showToast(text, 'error', { onlyOnce: onlyOnce || isRefused })
     return
   }

@@ -149,7 +149,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       finishProgress(cancelled ? 'cancelled' : ok ? 'done' : 'error', error)
       if (cancelled) showToast('Update cancelled', 'info')
       else if (ok) showToast(`Game updated to ${version}`, 'success')
-      else showFailure(new Error(error), 'Update failed')
+      else showFailure(new Error(error), 'Update failed', { onlyOnce: true })
       await readAgain(host, ok)
     } catch (error) {
       if (!isSecond) finishProgress('error', failureText(error, 'Update failed'))
