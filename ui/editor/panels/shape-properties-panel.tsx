@@ -52,7 +52,7 @@ export function ShapePropertiesPanel({
 function TypeSelect({ feature, features, update }: ShapeEdits) {
   const field = typeFields.get(feature.surface)
   if (!field) return null
-  const { label, title, showsMixed, read, options, updates } = field
+  const { label, title, read, options, updates } = field
   return (
     <>
       {feature.surface === 'out_of_bounds' && feature.notPlayed && (
@@ -67,7 +67,7 @@ function TypeSelect({ feature, features, update }: ShapeEdits) {
         label={label}
         title={title}
         value={read(feature)}
-        mixed={showsMixed && valuesDiffer(features, read)}
+        mixed={valuesDiffer(features, read)}
         options={options}
         onChange={type => update(updates(type))}
       />

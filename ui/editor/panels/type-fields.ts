@@ -22,8 +22,6 @@ import { titleCaseId } from './surface-options'
 export interface TypeField {
   label: string
   title: string
-  /** Says so when the shapes differ, in place of showing the first one's. */
-  showsMixed?: true
   read: (shape: LayoutFeature) => string
   options: readonly SelectOption[]
   updates: (type: string) => FeatureUpdates
@@ -41,7 +39,6 @@ export const typeFields: ReadonlyMap<string, TypeField> = new Map<string, TypeFi
     {
       label: 'OOB Mode',
       title: 'Whether the inside or the outside of this line is out of bounds',
-      showsMixed: true,
       read: ({ outOfBoundsMode = 'outer' }) => outOfBoundsMode,
       options: [
         { value: 'inner', label: 'Inner (Inside = OOB)' },
@@ -55,7 +52,6 @@ export const typeFields: ReadonlyMap<string, TypeField> = new Map<string, TypeFi
     {
       label: 'Hazard Type',
       title: "The penalty area's colour: red gives lateral relief too",
-      showsMixed: true,
       read: ({ hazardType = 'red' }) => hazardType,
       options: [
         { value: 'red', label: 'Red (Lateral)' },
