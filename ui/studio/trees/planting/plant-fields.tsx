@@ -51,7 +51,7 @@ function TreeFields({ trees, commands }: { trees: readonly PickedTree[]; command
       <TreeSpeciesPick
         species={shared(trees, ({ species }) => species)}
         assigned={isOne ? first!.assigned : null}
-        own={trees.every(({ own }) => own)}
+        own={trees.some(({ own }) => own)}
         onPick={commands.retype}
       />
       <div className={styles.field}>

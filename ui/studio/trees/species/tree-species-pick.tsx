@@ -2,9 +2,11 @@ import { speciesLabel, speciesOptions } from '../../../../course/catalogs/trees/
 import { LookSelect } from '../../look/look-select'
 
 type SpeciesPickProps = {
+  /** Null when they differ. */
   species: string | null
   /** What the course would pick. */
   assigned: string | null
+  /** Chosen, not the course's pick. */
   own: boolean
   onPick(species: string | null): void
 }
@@ -22,6 +24,7 @@ export function TreeSpeciesPick({ species, assigned, own, onPick }: SpeciesPickP
       title="Change this tree to any tree the game has (everything planted is a tree, cacti and scrub among them); the first choice gives it back the one the course's trees pick"
       searchable
       value={own ? (species ?? 'mixed') : coursePick}
+      placeholder="Several types"
       options={[{ value: coursePick, label: first }, ...typeOptions]}
       onPick={id => onPick(id || null)}
     />
