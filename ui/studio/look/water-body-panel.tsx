@@ -11,11 +11,12 @@ import {
 } from '../../../course/sources/map/water-tags'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { MapPanelProps } from '../map/map-panel-props'
+import { pointListsOf } from './ground-setting-edits'
 import { LineWidthPanel } from './line-width-panel'
 import { LookPanel } from './look-panel'
 import { LookSelect } from './look-select'
 import styles from './map-panels.module.css'
-import { edgeAtNode, selectedWater } from './water-body'
+import { edgeAtNode, selectedWater, waterSurfaces } from './water-body'
 
 const optionsOf = (labels: Readonly<Record<string, string>>, values = Object.keys(labels)) =>
   values.map(value => ({ value, label: labels[value]! }))
@@ -51,10 +52,20 @@ export function WaterBodyPanel({ course, selection }: MapPanelProps) {
   const water = body.water && { ...body.water, ...draftedWater(layerChanges, body.water.id) }
   const node = selection.node?.featureId === feature.id ? selection.node.pointIndex : null
   const widths = line && <LineWidthPanel course={course} line={line} node={node} />
+  const selected = pointListsOf(
+    shapes,
+    ({ id, surface }) => waterSurfaces.has(surface) && selection.ids.includes(id),
+  )
+  const oneOfSeveral = selected.length > 1 && (
+    <p className={styles.hint}>
+      {`The first of ${selected.length} selected. Select another alone to see and set it.`}
+    </p>
+  )
   if (!water?.id) {
     const penalty = penaltyAreaLabels[water?.hazardType ?? 'red'].toLowerCase()
     return (
       <LookPanel name="This water body" title="This water body">
+        {oneOfSeveral}
         <p>
           This water has no row of its own to set (drawn on this course, or a closed course's): it
           plays as a {penalty}.
@@ -74,6 +85,7 @@ export function WaterBodyPanel({ course, selection }: MapPanelProps) {
   const at = node === null ? undefined : feature.points[node]
   return (
     <LookPanel name="This water body" title="This water body">
+      {oneOfSeveral}
       <LookSelect
         label="Type"
         title={kindHints[shape]}

@@ -30,7 +30,7 @@ export type WaterBody = {
   line?: WaterLine
 }
 
-const areaSurfaces = new Set(['lake', 'ocean', 'river'])
+export const waterSurfaces = new Set(['lake', 'ocean', 'river'])
 
 /** With the shore as the draft's changes leave it, also where the outline was reshaped since. */
 export function selectedWater(
@@ -44,7 +44,7 @@ export function selectedWater(
     const feature = features.find(one => one.id === id)
     const origin = origins.get(id)
     const list = pointLists.find(one => one.id === origin?.pointsId)
-    if (!feature || !origin || !list || !areaSurfaces.has(feature.surface)) continue
+    if (!feature || !origin || !list || !waterSurfaces.has(feature.surface)) continue
     const { water, points } = list
     const isLine = feature.surface === 'river' && feature.renderType === 'line'
     if (!isLine) return { feature, water, shape: 'area' }
