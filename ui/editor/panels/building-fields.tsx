@@ -43,8 +43,10 @@ const schemeOptions = (mesh: string) => [
 /** The clothes of a building; an empty choice leaves it to the game. */
 export function BuildingFields({ feature, features, update, updateEach }: ShapeEdits) {
   const type = typeOf(feature)
-  const isOneType = !valuesDiffer(features, typeOf)
-  const isOneScheme = !valuesDiffer(features, schemeOf)
+  // "Select every building" also takes benches and pylons, which stay as they are.
+  const buildings = features.filter(({ renderType }) => renderType !== 'point')
+  const isOneType = !valuesDiffer(buildings, typeOf)
+  const isOneScheme = !valuesDiffer(buildings, schemeOf)
   const siding = buildingColourSchemes.find(({ name }) => name === feature.houseScheme)?.siding
   return (
     <>
@@ -68,7 +70,7 @@ export function BuildingFields({ feature, features, update, updateEach }: ShapeE
           topic="houseVariant"
           title="Which building model it is built as; Auto picks one by its size and the course's region"
           value={meshOf(feature)}
-          mixed={valuesDiffer(features, meshOf)}
+          mixed={valuesDiffer(buildings, meshOf)}
           options={meshOptions(type)}
           onChange={mesh =>
             updateEach(({ houseScheme }) => ({
@@ -96,7 +98,7 @@ export function BuildingFields({ feature, features, update, updateEach }: ShapeE
             identity={`${feature.id}:houseSpacing`}
             name="House Spacing (m)"
             value={spacingOf(feature) / 100}
-            mixed={valuesDiffer(features, spacingOf)}
+            mixed={valuesDiffer(buildings, spacingOf)}
             min={0}
             step={0.5}
             onCommit={metres => {
