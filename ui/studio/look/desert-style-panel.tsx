@@ -44,33 +44,38 @@ export function DesertStylePanel({ course, selection }: MapPanelProps) {
   const isSelected = ({ id, surface }: { id: string; surface: string }) =>
     surface === 'desert' && selection.ids.includes(id)
   const selected = pointListsOf(shapes, isSelected)
-  const first = shapes.features.find(
-    feature => isSelected(feature) && shapes.sources.get(feature.id)?.pointsId === selected[0],
-  )
   const isOwn = selected.length > 0
-  const cover = isOwn
-    ? view.desertCover(
-        effectiveLooks(sources).get(selected[0]!),
-        first?.desertGround === 'scrub' ? 'scrub' : 'bare',
-      )
-    : courseCover(sources)
+  const looks = effectiveLooks(sources)
+  const coverOf = (pointsId: string) => {
+    const area = shapes.features.find(
+      feature => isSelected(feature) && shapes.sources.get(feature.id)?.pointsId === pointsId,
+    )
+    return view.desertCover(looks.get(pointsId), area?.desertGround === 'scrub' ? 'scrub' : 'bare')
+  }
+  const covers = isOwn ? selected.map(coverOf) : [courseCover(sources)]
   const isMany = selected.length > 1
   const shape = isMany ? "these shapes'" : "this shape's"
   const set = (key: string, value: GroundSetting['value']) =>
     applyEdits(course, now =>
       isOwn ? setForShapes(now, key, value, selected) : setGroundSetting(now, key, value, newId),
     )
-  const slider = (label: string, title: string, key: typeof plantKey | typeof rockKey) => (
-    <LookSlider
-      key={`${key} ${selected}`}
-      label={label}
-      title={title}
-      value={snapToStep((key === plantKey ? cover.plantPct : cover.rockPct) ?? 0, 0.5)}
-      {...groundSettingRanges[key]}
-      unit="%"
-      onSet={value => set(key, value)}
-    />
-  )
+  const slider = (label: string, title: string, key: typeof plantKey | typeof rockKey) => {
+    const values = covers.map(({ plantPct, rockPct }) =>
+      snapToStep((key === plantKey ? plantPct : rockPct) ?? 0, 0.5),
+    )
+    return (
+      <LookSlider
+        key={`${key} ${selected}`}
+        label={label}
+        title={title}
+        value={values[0]!}
+        mixed={new Set(values).size > 1}
+        {...groundSettingRanges[key]}
+        unit="%"
+        onSet={value => set(key, value)}
+      />
+    )
+  }
   const ownCoverCleared = (now: PreparedSources) =>
     clearForShapes(now, [plantKey, rockKey], selected)
   const stored = groundSettingsOf(sources)
