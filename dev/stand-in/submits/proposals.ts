@@ -71,9 +71,11 @@ function addCourse({ state, account, body }: SignedInCall): Course {
   added.terrain.hasFirstGround = false
   // A practice facility has no card: its hole is as long as it was drawn.
   const yards = isPracticeFacility && added.holes[0]?.yardages.Practice
-  for (const { layout } of isPracticeFacility ? added.holes : []) {
+  for (const { number, layout } of isPracticeFacility ? added.holes : []) {
     // Targets have neither a day nor a place on their green.
-    layout.pins = layout.pins.map(({ id, type, x, y }) => ({ id, type, x, y }))
+    layout.pins = layout.pins.map(({ type, x, y }, index) => {
+      return { id: `pin-${number}-${index + 1}`, type, x, y }
+    })
   }
   // The card says how long they are, and not what was drawn.
   for (const hole of added.holes) hole.yardages = {}

@@ -70,7 +70,7 @@ export function drawPracticeGround(
 
   const pins = targets.map(([along, across], index) => {
     const [x, y] = at(along, across)
-    return { id: `pin-1-target-${index + 1}`, type: 'pin' as const, x, y }
+    return { id: `pin-1-${index + 1}`, type: 'pin' as const, x, y }
   })
   const spots = [-21, -7, 7, 21].map((across, index) => {
     const [x, y] = at(0, across)
