@@ -110,8 +110,19 @@ async function importModel(
     // The importer's memory is used again by the next import.
     return { name: one.GetPath(), bytes: one.GetContent().slice() }
   })
-  const json = JSON.parse(new TextDecoder().decode(made[0]!.bytes))
+  const json: GLTF.IGLTF = JSON.parse(new TextDecoder().decode(made[0]!.bytes))
+  fillClearMaterials(json)
   return { json, resources: {}, companions: [...made.slice(1), ...files] }
+}
+
+/** Programs disagree on whether 0 or 1 is clear, and nobody models what can't be seen. */
+function fillClearMaterials({ materials = [] }: GLTF.IGLTF): void {
+  for (const material of materials) {
+    const colour = material.pbrMetallicRoughness?.baseColorFactor
+    if (colour?.[3] !== 0) continue
+    colour[3] = 1
+    material.alphaMode = 'OPAQUE'
+  }
 }
 
 /** Whoever picks several models at once would look for the others in the library, too. */

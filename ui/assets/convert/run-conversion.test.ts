@@ -380,6 +380,14 @@ test('an OBJ model that comes without its materials says so', async () => {
   expect(await notesOf(plain)).toEqual([])
 })
 
+test('a material that a program wrote as wholly clear is solid', async () => {
+  const { bytes } = objFile('', cube(1))
+  const model = `mtllib gate.mtl\nusemtl Iron\n${new TextDecoder().decode(bytes)}`
+  const materials = 'newmtl Iron\nKd 0 0 1\nTr 1'
+  const made = await convert([textFile('gate.obj', model), textFile('gate.mtl', materials)])
+  expect(made.materials).toMatchObject([{ name: 'Iron', blendMode: 'opaque' }])
+})
+
 test('of several models picked at once, the one that is converted says so', async () => {
   const models = [objFile('chair.obj', cube(1)), objFile('table.obj', cube(1))]
   expect((await convert(models)).notes).toEqual([expect.stringContaining('Only chair.obj')])
