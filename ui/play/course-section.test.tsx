@@ -302,6 +302,19 @@ test.each([
   expect(section.text().includes('The game opens on this course')).toBe(told)
 })
 
+test("a player's version is ready to play, whatever its course lacks", async () => {
+  const version = { id: 'night', courseId: 'heath', isPlayable: true }
+  const items = [{ ...courses[0], userBuilt: true, versions: [version] }]
+  const section = await openSection({
+    'GET /api/directory/search': () => ({ items, total: 1 }),
+    'GET /api/directory/heath/course': () => ({ ...record, buildable: { ok: false } }),
+    'GET /api/directory/heath/user-courses': () => ({ items: [version] }),
+  })
+  await openCourse(section)
+  await section.click(section.button('Play'))
+  expect(section.onLaunch).toHaveBeenCalledWith({ courseId: 'night' })
+})
+
 test('a cancelled build starts no game, and Escape leaves a running one alone', async () => {
   quietly()
   let finish = () => {}

@@ -100,6 +100,9 @@ function PlaceDetail({ place, onRunning, onLaunch, launchBlocked, children }: De
     ? geoBoxOf(identity.bounds)
     : plan && boxAround(plan.center, plan.innerMeters)
   const build = builds.find(({ id }) => id === place.versionId)
+  // Nothing is built for a player's version, whatever the course itself still lacks.
+  const asPublished = build?.isPlayable ? { blockers: [], notes: [] } : null
+  const readiness = place.versionId ? asPublished : facts.readiness
   return (
     <div className={styles.detail}>
       <div className={styles.overview}>
@@ -137,7 +140,7 @@ function PlaceDetail({ place, onRunning, onLaunch, launchBlocked, children }: De
             (facts.unread ? (
               <ReadState read={facts.unread} failed="This course couldn't be looked up." />
             ) : (
-              <ReadinessBox {...facts.readiness} />
+              readiness && <ReadinessBox {...readiness} />
             ))}
           <div className={styles.start}>
             {children}
