@@ -325,6 +325,9 @@ test('a cancelled build starts no game, and Escape leaves a running one alone', 
   await openCourse(section)
   await section.click(section.button('Play'))
   await section.shows('Getting the course ready')
+  // The second half of a double click on "Play".
+  const second = new MouseEvent('click', { bubbles: true, detail: 2 })
+  await act(async () => section.button('Cancel').dispatchEvent(second))
   await section.press('Escape')
   await section.click(section.button('Cancel'))
   await section.shows('Cancelled')

@@ -3,6 +3,7 @@ import { Link } from 'react-router'
 import type { UserCourse } from '../../../server/types/directory'
 import { Button } from '../../kit/button'
 import { Spinner } from '../../kit/loading'
+import { onFirstClick } from '../../kit/second-click'
 import type { CoursePick } from '../directory/course-pick'
 import styles from './course-detail.module.css'
 import type { GenerationRun } from './generation-run'
@@ -61,14 +62,14 @@ function LaunchControl(props: LaunchControlsProps) {
       variant="primary"
       disabled={!isEnabled || launchBlocked !== null}
       title={launchBlocked ?? title}
-      onClick={onClick}
+      onClick={onFirstClick(onClick)}
     >
       {text}
     </Button>
   )
   if (run.phase === 'running') {
     return (
-      <Button disabled={run.isCancelling} onClick={cancel}>
+      <Button disabled={run.isCancelling} onClick={onFirstClick(cancel)}>
         {run.isCancelling ? 'Cancelling…' : 'Cancel'}
       </Button>
     )
