@@ -84,11 +84,13 @@ function HoleFacts({ figures }: { figures: HoleFigures | null }) {
       {label}: {isHit ? 'Yes' : 'No'}
     </span>
   )
+  // Few strokes alone don't mean that the ball is on the green.
+  const isGreenKnown = figures && (figures.isComplete || putts > 0 || !figures.isGreenHit)
   return (
     <p className={shared.facts}>
       <span>Putts: {putts}</span>
       {isFairwayHit !== null && answer('Fairway', isFairwayHit)}
-      {figures && answer('GIR', figures.isGreenHit)}
+      {isGreenKnown && answer('GIR', figures.isGreenHit)}
       {penalties > 0 && <span className={shared.danger}>Penalties: {penalties}</span>}
     </p>
   )
