@@ -1,18 +1,20 @@
+import type { Ref } from 'react'
 import { Button } from './button'
 import styles from './pager.module.css'
 
 type Props = {
+  ref?: Ref<HTMLElement>
   offset: number
   pageSize: number
   total: number
   onOffset: (offset: number) => void
 }
 
-export function Pager({ offset, pageSize, total, onOffset }: Props) {
+export function Pager({ ref, offset, pageSize, total, onOffset }: Props) {
   if (total <= pageSize) return null
   const end = offset + pageSize
   return (
-    <nav className={styles.pager} aria-label="Pages">
+    <nav ref={ref} className={styles.pager} aria-label="Pages">
       <Button
         size="sm"
         disabled={offset === 0}

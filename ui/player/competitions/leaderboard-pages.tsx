@@ -1,9 +1,10 @@
 import type { UseQueryResult } from '@tanstack/react-query'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { ReadState } from '../../frame/read-state'
 import { useReadPage } from '../../frame/use-read-page'
 import { Pager } from '../../kit/pager'
 import shared from '../shared/player.module.css'
+import { useListInView } from '../shared/use-list-in-view'
 
 type LeaderboardPagesProps<Board> = {
   read: UseQueryResult<Board>
@@ -23,6 +24,8 @@ export function LeaderboardPages<Board extends { total: number }>({
   ...pager
 }: LeaderboardPagesProps<Board>) {
   const { page, total } = useReadPage(read)
+  const buttons = useRef<HTMLElement>(null)
+  useListInView(buttons, read.data && !read.isPlaceholderData ? pager.offset : null)
   if (page && total === 0) return <p className={shared.note}>{none}</p>
   return (
     <>
@@ -31,7 +34,7 @@ export function LeaderboardPages<Board extends { total: number }>({
       ) : (
         <ReadState read={read} failed="The leaderboard couldn't be loaded." />
       )}
-      <Pager {...pager} total={total} />
+      <Pager ref={buttons} {...pager} total={total} />
     </>
   )
 }

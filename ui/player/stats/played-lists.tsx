@@ -20,6 +20,7 @@ import { RoundBadge } from '../shared/live-badge'
 import { PageSteps } from '../shared/page-steps'
 import shared from '../shared/player.module.css'
 import { useDrivingRangeSessions, useRoundsSummary } from '../shared/stats-queries'
+import { useListInView } from '../shared/use-list-in-view'
 import styles from './played-lists.module.css'
 
 export const statsPageSize = 20
@@ -44,6 +45,7 @@ function useListPage<Item>(usePaged: Paged<Item>, { none, ...words }: ListWords)
     keepHeight(panel.current?.offsetHeight)
     onPage(next)
   }
+  useListInView(panel, data ? page : null)
   const lastPage = Math.max(0, Math.ceil(total / statsPageSize) - 1)
   // The only row of the last page was deleted.
   if (total > 0 && page > lastPage) onPage(lastPage)
