@@ -8,6 +8,24 @@ import type { StoredRound } from '../world/players/season'
 const mostCounted = 20
 const bestOfThose = 8
 
+/** Of a round under way, only its shots until now. */
+export function asPlayedByNow(round: StoredRound): StoredRound {
+  const { shotTimes, shots, swings, clips } = round
+  if (!shotTimes) return round
+  const now = Date.now()
+  const last = shotTimes.at(-1)!
+  const ids = new Set(shots.flatMap(({ id }, index) => (shotTimes[index]! <= now ? [id] : [])))
+  const number = Math.max(1, ...shots.filter(({ id }) => ids.has(id)).map(shot => shot.holeNumber))
+  return {
+    ...round,
+    completedAt: last <= now ? new Date(last).toISOString() : null,
+    holes: round.holes.filter(({ holeNumber }) => holeNumber <= number),
+    shots: shots.filter(({ id }) => ids.has(id)),
+    swings: swings.filter(({ shotId }) => ids.has(shotId)),
+    clips: clips.filter(({ shotId }) => ids.has(shotId)),
+  }
+}
+
 /** Shots of each hole, in the order they were played. */
 export function holesOf({ shots }: { shots: RoundShot[] }): Map<number, RoundShot[]> {
   const holes = new Map<number, RoundShot[]>()
@@ -56,6 +74,7 @@ function differentialOf(state: State, round: StoredRound): number | null {
 export function countedRounds(state: State, ownerId: string): Map<string, number> {
   const latest = state.rounds
     .filter(round => round.ownerId === ownerId && !round.isPractice)
+    .map(asPlayedByNow)
     .sort((a, b) => b.startedAt.localeCompare(a.startedAt))
     .flatMap(round => {
       const differential = differentialOf(state, round)

@@ -7,7 +7,7 @@ import { findRow, pageOf } from '../rows'
 import type { State } from '../state'
 import { findCourse } from '../world/course/course'
 import type { StoredRound } from '../world/players/season'
-import { strokesOf, summaryOf } from './round-figures'
+import { asPlayedByNow, strokesOf, summaryOf } from './round-figures'
 
 type Mine = { state: State; account: { id: string } }
 
@@ -17,23 +17,6 @@ export const roundsOf = ({ state, account }: Mine): StoredRound[] =>
     .filter(({ ownerId }) => ownerId === account.id)
     .map(asPlayedByNow)
     .sort((a, b) => b.startedAt.localeCompare(a.startedAt))
-
-function asPlayedByNow(round: StoredRound): StoredRound {
-  const { shotTimes, shots, swings, clips } = round
-  if (!shotTimes) return round
-  const now = Date.now()
-  const last = shotTimes.at(-1)!
-  const ids = new Set(shots.flatMap(({ id }, index) => (shotTimes[index]! <= now ? [id] : [])))
-  const number = Math.max(1, ...shots.filter(({ id }) => ids.has(id)).map(shot => shot.holeNumber))
-  return {
-    ...round,
-    completedAt: last <= now ? new Date(last).toISOString() : null,
-    holes: round.holes.filter(({ holeNumber }) => holeNumber <= number),
-    shots: shots.filter(({ id }) => ids.has(id)),
-    swings: swings.filter(({ shotId }) => ids.has(shotId)),
-    clips: clips.filter(({ shotId }) => ids.has(shotId)),
-  }
-}
 
 const findRound = (call: SignedInCall) => findRow(roundsOf(call), call.params.id, 'Round')
 
