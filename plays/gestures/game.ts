@@ -10,7 +10,6 @@ import { gameAreas } from '../../ui/play/live/game-areas'
 import { takeGameEdits } from '../../ui/play/live/game-edits-poller'
 import { editedCourse } from '../../ui/play/live/live-course'
 import type { CourseMapEditor } from '../../ui/studio/map/course-map-editor'
-import { plantPlaces } from '../../ui/studio/trees/stored/course-plants'
 import type { Done, Gesture } from '../gesture'
 import { plantsOf } from '../plants'
 import { anything } from '../shown'
@@ -49,12 +48,9 @@ export function takeFromGame(studio: Studio, edit: Omit<GameEdit, 'seq'>, outcom
   return dropped?.length === 0 ? outcome : []
 }
 
-/** Where the game has it: there, the map is not lined up as the draft has it. */
-function placeInGame(studio: Studio, [x, y]: Point) {
-  const { frame } = studio.course().doc
-  const place = plantsOf(studio).places.toLonLat(x, y)
-  return canvasToGame(plantPlaces(frame).toCanvas(...place), frame.canvasSize)
-}
+/** The game has the map lined up as the studio shows it. */
+const placeInGame = (studio: Studio, at: Point) =>
+  canvasToGame(at, studio.course().doc.frame.canvasSize)
 
 export const gameGestures: Record<string, Gesture> = {
   'plant in the game': (player, pick) => {

@@ -198,9 +198,11 @@ export function takeGameEdits(
 ): DroppedEdit[] {
   const reshapes = run.some(({ kind }) => kind === 'groundBlock')
   const layout = draft.slot('layout')
+  // The game shows the map where the studio has it, which may have been lined up since the package was built.
+  const { osmShiftMeters } = course.frame
   const { changes, madeBy, dropped } = convertGameEdits(run, {
     ...course,
-    ...layoutContextFor(projection, holeLayouts, layout),
+    ...layoutContextFor({ ...projection, osmShiftMeters }, holeLayouts, layout),
     lookOf: field => look[field] ?? null,
     newId: () => crypto.randomUUID(),
     areaOf: id => ownAreas.find(id, areas?.() ?? []),

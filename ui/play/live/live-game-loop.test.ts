@@ -123,6 +123,35 @@ test('trees without a species of their own follow the tree style in the game', a
   stop()
 })
 
+test('what is built in the game stands where it was put, also on a map that was lined up since', async () => {
+  const { studio, host, show, pass, openGame, stop } = await openLink()
+  studio.readDraft().setSurveyOffset({ op: 'surveyOffset', offset: { x: 12, y: -3 }, from: null })
+  show()
+  await openGame()
+  const footprint = [
+    [300, 300],
+    [320, 300],
+    [320, 310],
+  ]
+  const { canvasSize } = host.game().course().shapes
+  host.game().edit({
+    kind: 'building',
+    op: 'add',
+    key: crypto.randomUUID(),
+    mesh: 'SM_House_BiLevel',
+    footprint: footprint.map(([x, y]) => canvasToGame([x!, y!], canvasSize)),
+  })
+  await pass(1000)
+  show()
+  await pass(2000)
+  const { layers } = host.game().course().shapes
+  const built = layers
+    .flatMap(({ shapes }) => shapes)
+    .find(({ attributes }) => attributes['data-house-mesh'] === 'SM_House_BiLevel')
+  expect(built?.path?.points).toEqual(footprint)
+  stop()
+})
+
 test('a look that could not be written goes to the game with the next change', async () => {
   const { studio, host, link, show, pass, openGame, stop } = await openLink()
   await openGame()
