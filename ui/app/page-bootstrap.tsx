@@ -11,7 +11,7 @@ import { ToastHost } from '../kit/toast'
 import { AppRoutes } from './app-routes'
 import { keepNumbersWhileScrolling } from './keep-numbers-while-scrolling'
 import { refuseDroppedFiles } from './refuse-dropped-files'
-import { stopStraySecondClicks } from './stop-stray-second-clicks'
+import { stopStrayClicks } from './stop-stray-clicks'
 import { takeDecimalCommas } from './take-decimal-commas'
 
 /** Starts the page. Not in strict mode: several effects must run only once. */
@@ -20,7 +20,7 @@ export function pageBootstrap(container: HTMLElement) {
   refuseDroppedFiles()
   keepNumbersWhileScrolling()
   takeDecimalCommas()
-  stopStraySecondClicks()
+  stopStrayClicks()
   listenBeforeRouter()
   // The boundaries write their own line for each failure, so React's is left out.
   createRoot(container, { onCaughtError: reportCrash }).render(
