@@ -123,6 +123,10 @@ test('a station keeps its tee and distance where it can', () => {
   const seventh = withHole(blue, heath, 7)
   expect(seventh.teeId).toBe('Blue')
   expect(withHole({ ...seventh, teeId: 'White' }, heath, 1).teeId).toBe('Blue')
+  expect(withHole(newStationDefaults(range, 'closestToPin'), heath, 7)).toMatchObject({
+    teeId: 'White',
+    distanceYards: null,
+  })
   expect(toRangeTarget(blue)).toMatchObject({ holeNumber: null, pinDay: null, distanceYards: 150 })
   expect(toHole(newStationDefaults(range, 'longDrive'), range)).toMatchObject({
     holeNumber: 1,

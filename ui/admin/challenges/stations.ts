@@ -47,7 +47,7 @@ export const toHole = (
   distanceYards: null,
 })
 
-/** The tee stays when the other hole has it too. */
+/** The tee stays when the other hole has it too. A station that comes from a range leaves its distance there. */
 export function withHole(
   station: ChallengeStation,
   card: ChallengeCourseCard,
@@ -55,7 +55,8 @@ export function withHole(
 ): ChallengeStation {
   const hole = card.holes.find(({ number }) => number === holeNumber)
   const hasTee = hole?.tees.some(({ teeId }) => teeId === station.teeId)
-  return { ...station, holeNumber, teeId: hasTee ? station.teeId : firstTee(hole) }
+  const teeId = hasTee ? station.teeId : firstTee(hole)
+  return { ...station, holeNumber, teeId, distanceYards: null }
 }
 
 export function movedStation<Station>(
